@@ -29,8 +29,8 @@ type ServicesTaking<Values> = {
 }[ServiceName];
 
 /**
- * The name of a service, and the values that are sent to it. `service` can also have a union type, such as
- * `'getHospitalsV4' | 'getAddressesV4'`, if all services in the union take the same values.
+ * A service, and the values that are sent to it. `service` can also have a union type, such as `'getHospitalsV4' |
+ * 'getAddressesV4'`, if all its services take the same values.
  */
 type ServiceCall = {
   [Name in ServiceName]: [service: ServicesTaking<ServiceValues<Name>>, values: ServiceValues<Name>];
@@ -67,7 +67,6 @@ interface ListDownload<Entry> {
   readonly storeError: Failure;
 }
 
-/** Returns a function that downloads one list and stores it in its table. */
 export function listDownload<Entry>(list: ListDownload<Entry>): Download {
   const { service, page = { numRecords: 999, requestNum: 0 }, table, requestError, storeError } = list;
   return async (customer, userId, sessionId, onUpdate) => {

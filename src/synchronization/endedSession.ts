@@ -1,7 +1,7 @@
 /**
- * Finds out whether the server has ended the user's session. The server then refuses requests or answers with empty
- * lists. But a fault of the server or deleted cases can have the same effect. So the app requests a list that is never
- * empty in a valid session.
+ * Finds out whether the server has ended the user's session. After the end, the server refuses requests or answers with
+ * empty lists. But a fault of the server or deleted cases can have the same effect. So the app requests a list that is
+ * never empty in a valid session.
  */
 import { message } from '../core/messages.ts';
 import { NumberedError } from '../core/NumberedError.ts';
@@ -16,7 +16,7 @@ export class EndedSession extends NumberedError {
   }
 }
 
-/** The time limit of the check in milliseconds. If there is no answer in time, the app continues with this session. */
+/** The time limit of the check in milliseconds. Without an answer in time, the app continues with this session. */
 const patience = 10_000;
 
 async function hasEnded(customer: string, sessionId: string): Promise<boolean> {

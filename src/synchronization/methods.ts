@@ -59,8 +59,8 @@ function processMethod(service: ServiceName, values: Readonly<Record<string, Ser
 const isRead = (service: string) => service.startsWith('get') && !service.startsWith('getCasePDF');
 
 /**
- * Sends a request. If the phone has interrupted the request while the app was hidden, repeats the request when the app
- * is visible again. Only requests that read data and have no time limit are repeated.
+ * If the phone has interrupted a request while the app was hidden, the request is sent again. Only requests that read
+ * data and have no time limit are repeated.
  */
 async function send(request: ServiceRequest, timeLimit?: number, signal?: AbortSignal): Promise<Reply> {
   const end = noteWork();

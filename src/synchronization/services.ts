@@ -293,8 +293,5 @@ type NamesWith<Parameters extends readonly string[]> = {
   [Name in ServiceName]: (typeof services)[Name] extends Parameters ? Name : never;
 }[ServiceName];
 
-/**
- * The services that return a list. Their only parameters are the session and, for some services, the requested part of
- * the list.
- */
+/** The services that return a list. They need only the session and, at most, the requested part of the list. */
 export type ListService = NamesWith<typeof session | typeof page>;

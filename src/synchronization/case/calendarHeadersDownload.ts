@@ -42,7 +42,8 @@ export function caseHeadersSelectCalendarSchedule(
 
 /**
  * Stores the headers of cases that have no full row on this device, so that the calendar can show these cases without a
- * connection. A changed case with a full row is only flagged for download, because both rows must be replaced together.
+ * connection. A changed case with a full row is only flagged for download, because its header and its full row must be
+ * replaced together.
  */
 export async function syncCaseDetailsCaseHeader(
   customer: string,

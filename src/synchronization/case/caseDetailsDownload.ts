@@ -96,7 +96,7 @@ async function wantedCases(customer: string, userId: Id, oneCase: Id | undefined
  * ids that the cases have on this device.
  *
  * - Cases that are unsent, or were saved or opened during the download, are not changed.
- * - If a case cannot be stored, it keeps its flag. All other cases are still stored.
+ * - If a case cannot be stored, all other cases are still stored.
  * - If the server no longer has a flagged case, the case is deleted from the device.
  * - If the upload of a new case got no answer, the server's copy of this case is not stored. If `oneCase` is the copy,
  *   the id of the new case on this device is returned.

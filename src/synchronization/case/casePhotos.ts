@@ -1,6 +1,6 @@
 /**
  * Downloads, adds and deletes the photos of a case, which are stored on the server. The device stores the photos of
- * only one case at a time. For all other cases, the device only stores the number of photos.
+ * only one case at a time, and the number of photos of all other cases.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';

@@ -2,8 +2,8 @@
  * Sends one case to the server, as it is stored in the tables. The case keeps its mark "*" until the server has
  * accepted all parts of the case. So an interrupted upload is repeated later.
  *
- * 1. If the server already has the case, the server's version is downloaded, because the office may have changed it.
- *    The user's changes are added to this version, if they are still allowed.
+ * 1. If the server already has the case, the user's changes are added to the server's version, because the office may
+ *    have changed the case.
  * 2. The case is sent. When the server has accepted the case, the device changes to the server's ids.
  * 3. The other parts are sent, such as the usage. Then the mark is removed.
  */
@@ -72,9 +72,9 @@ export interface Upload {
 }
 
 export interface UploadOutcome {
-  /** `sent`: the server has accepted everything. `notSent`: the upload has failed and must be repeated. */
+  /** `notSent`: the upload has failed and must be repeated. */
   readonly result: 'sent' | 'refused' | 'notSent';
-  /** A message for the user, to be shown instead of a success message. */
+  /** A message for the user, instead of a success message. */
   readonly notice?: NumberedError | undefined;
   /**
    * The used units of a refused case that exist only on this device. The case keeps its mark until the user has
@@ -99,7 +99,7 @@ function lookForTwin({ session, isForCheck, onTwin }: Upload, sent: SentCase, ca
 }
 
 /**
- * Returns the id with which the case must be sent. If the server has created the case, but its answer was lost, first
+ * Returns the id with which the case must be sent. If the server has created the case, but the answer was lost, first
  * replaces the local id with the server's id.
  */
 async function settleLostAnswer(upload: Upload): Promise<number> {
@@ -133,7 +133,7 @@ interface Prepared {
 }
 
 /**
- * Returns the case as it will be sent: merged with the server's version, if the case was posted before. Rejects if the
+ * Returns the case as it will be sent, merged with the server's version if the case was posted before. Rejects if the
  * server's version cannot be downloaded.
  */
 async function prepare(upload: Upload): Promise<Prepared> {
@@ -214,8 +214,7 @@ const discardChanges = ({ userId }: Pick<Session, 'userId'>, caseId: number): St
 ];
 
 /**
- * Discards the user's changes to a refused case. Does nothing and returns false if the user has changed the case again
- * since the upload.
+ * Discards the user's changes to a refused case. Returns false if the user has changed the case again since the upload.
  */
 export const giveUpRefused = ({ customer, userId }: Session, caseId: number): Promise<boolean> =>
   caseSending.end(customer, userId, caseId, discardChanges({ userId }, caseId));
@@ -235,7 +234,7 @@ async function endRefused(
     ? await refusedChanges(session, stored.id, present)
     : { missing: [], texts: [] };
   const { id } = stored;
-  // Keep a new case, because the server has no version of this case and may accept it later.
+  // Keep a new case, because the server may accept the case later.
   const isKept = isNew(stored) || ((await usage.hasOwn(userId, id)) && (!present || missing.length > 0));
   await caseSending.end(customer, userId, id, [
     ...confirmation(session, id, reply),
@@ -283,7 +282,7 @@ async function accept(
   return { ...stored, id: caseId, manufacturerCaseNamedValue: manufacturerNumber };
 }
 
-/** Rejects if a part of the case cannot be sent. The case then keeps its mark. */
+/** Rejects if a part of the case cannot be sent. */
 export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   const { session } = upload;
   const { customer, userId, sessionId, signal } = session;

@@ -1,6 +1,6 @@
 /**
  * Merges the plan of a case on this device with the server's version. The plan consists of the fields that both the
- * user and the office can change, such as the date, the hospital and the kits.
+ * user and the office can change, such as the date and the kits.
  */
 import { CASE_STATUS_CODE } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
@@ -30,16 +30,12 @@ export type FindLocked = (
   nextStatus: number | undefined,
 ) => ReadonlySet<string>;
 
-/** Returns the coverage representative and the shipping instructions as texts, because the tables contain only ids. */
 const wordsOf = async (userId: Id, { coverageRepId }: CaseColumns, shipping?: ShippingInstructions) => ({
   coverageRepName: await coverageReps.selectCoverageRepName(Number(coverageRepId)).catch(() => ''),
   shippingWords: await nameInstructions(userId, shipping),
 });
 
-/**
- * Returns the merged plan, and the user's changes that cannot be sent. If `findLocked` is missing, the server has
- * refused the whole case, and all fields count as locked.
- */
+/** If `findLocked` is missing, the server has refused the whole case, and all fields count as locked. */
 export async function comparePlans(
   { userId }: Session,
   stored: StoredCase,
@@ -103,7 +99,7 @@ export async function comparePlans(
   const { po, unplaced } = mergePOs(stored.po ?? '', String(fullCase.po ?? ''), plan.isOwn);
   return {
     plan: { ...plan, notTaken, columns: { ...plan.columns, po } },
-    // Without a company id, the message says that POs are now entered in another way.
+    // POs that cannot be saved. Without a company id, the user's message says that POs are now entered in another way.
     unplacedPOs: hasCompanyPOs
       ? unplaced
       : unplaced.map(({ po: number }) => ({ po: number, companyId: undefined })),

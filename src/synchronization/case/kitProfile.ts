@@ -20,7 +20,6 @@ export interface Kit {
   readonly items: readonly ProfileRow[];
 }
 
-/** Returns only the first of several rows with the same id. */
 function unique<Row>(rows: readonly Row[], idOf: (row: Row) => Id): readonly Row[] {
   const ids = new Set<Id>();
   return rows.filter((row) => !ids.has(idOf(row)) && ids.add(idOf(row)));

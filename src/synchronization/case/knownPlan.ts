@@ -19,7 +19,7 @@ export const nothingKnown: KnownPlan = { before: new Map(), onItsWay: new Map(),
 
 /**
  * Uses the values of this device instead of the merged values, because the user's next change is compared with the
- * values that this device shows. `replaced`: for each field, the server's value that this upload replaces.
+ * values that this device shows.
  */
 export function knownPlan(
   stored: StoredCase,

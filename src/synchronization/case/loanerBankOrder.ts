@@ -31,7 +31,7 @@ export const hasShipping = ({
 
 const systemsOf = (packed: unknown) => unpackRecords(String(packed ?? '')).map(([id]) => id ?? '');
 
-/** Returns the requested systems that the case still needs. `selection`: the packed product systems of the case. */
+/** Returns the requested systems that are also in `selection`, the packed product systems of the case. */
 export function neededSystems(request: Request | undefined, selection: unknown): readonly string[] {
   const needed = systemsOf(selection);
   return askedSystems(request).filter((id) => needed.includes(id));
@@ -60,7 +60,7 @@ interface Sides {
   readonly stored: StoredCase;
   /** The case as it will be sent, without a loaner bank request that the server would refuse. */
   readonly merged: StoredCase;
-  /** For each field that the user has changed, the value before the change. */
+  /** The values that the user has changed, as they were before the change. */
   readonly known: KnownValues;
   readonly accepted: LoanerBankRequest | undefined;
 }

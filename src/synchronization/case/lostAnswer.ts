@@ -34,10 +34,7 @@ export const notePosting = (session: Session, caseId: Id): void => {
 /** For each case, the app's uptime when the last kit check ended without an answer. */
 const lateChecks = new Map<string, number>();
 
-/**
- * Remembers that an upload has ended without an answer. The time is also stored in the database, because the user may
- * close the app.
- */
+/** Remembers that an upload has ended without an answer, even if the user closes the app. */
 export async function notePostingEnd(session: Session, caseId: Id, isForCheck: boolean): Promise<void> {
   notePosting(session, caseId);
   if (isForCheck) lateChecks.set(postingKey(session, caseId), uptime());
@@ -71,8 +68,7 @@ const sameFields = ['salesRepID', 'hospitalID', 'procTypeID', 'procDateTime'] as
 type People = Pick<SentCase, (typeof sameFields)[number] | 'physicianID' | 'physicianName'>;
 
 /**
- * True if two cases have the same people, hospital, procedure and time. For the physician, the same name is enough,
- * because a physician from the public registry gets a new id on the server.
+ * For the physician, the same name is enough, because a physician from the public registry gets a new id on the server.
  */
 function hasSamePeople(one: People, other: { readonly [Name in keyof People]?: unknown }): boolean {
   const isSamePhysician =
@@ -83,7 +79,6 @@ function hasSamePeople(one: People, other: { readonly [Name in keyof People]?: u
 /** Returns only the letters and digits, because the server may change all other characters. */
 const plain = (text: string | null) => (text ?? '').toUpperCase().replace(/[^\p{L}\p{N}]/gu, '');
 
-/** Packs the requested systems and items into one text, so that two cases can be compared. */
 const packNeeds = (systems: string | null, items: readonly RequestedItem[]): string =>
   [
     ...unpackRecords(systems).map(([id, , categoryId, quantity]) => `${categoryId}/${id}: ${quantity}`),
@@ -133,7 +128,6 @@ function isSameCase(
   );
 }
 
-/** Returns how many of the two uploaded texts are in the server's case: the note and the name of the signer. */
 function countOwnTexts({ notes, signer }: SentCase, { caseServiceEntityWS: entity }: CaseReply): number {
   const ownTexts = [
     [notes, entity.notes],
@@ -160,7 +154,6 @@ function findCase(
     .sort((one, other) => countOwnTexts(sent, other) - countOwnTexts(sent, one))[0];
 }
 
-/** Returns the id of the case that the server has created from the upload. */
 export async function findSentCase(
   { customer, userId, sessionId, signal }: SendingSession,
   sent: SentCase,

@@ -48,7 +48,7 @@ const ownColumns: readonly string[] = [
 
 /**
  * Returns the unsent signatures that were drawn on this device. If another person has signed on the server meanwhile,
- * the server's signature is kept, and `notices` contains a message about this.
+ * the server's signature is kept, and `notices` contains a message.
  */
 function mergeSignatures({ userId, id, signatures }: StoredCase, isUnsent: IsUnsent, reply: CaseReply) {
   const present = presentSignatures(reply);

@@ -35,7 +35,7 @@ const readItems = (items: readonly Pick<RequestedItem, 'inventoryItemId' | 'qty'
 export const packItems = (items: readonly RequestedItem[]): string =>
   JSON.stringify(items.map(({ inventoryItemId, qty }) => ({ inventoryItemId, qty })));
 
-/** Compares the quantities in all lists. If a system or item is missing in a list, its quantity is an empty text. */
+/** If a system or item is missing in a list, its quantity is an empty text. */
 function compare(
   own: Needs,
   known: readonly Needs[],

@@ -18,16 +18,13 @@ export function enteredPOs(own: string, isUnsent: IsUnsent): EnteredPO[] {
 interface MergedPOs {
   readonly po: string;
   /**
-   * POs that cannot be saved, because their company has no order in the case any more, or because the setting has
-   * changed.
+   * POs that cannot be saved, because their company has no order in the case any more, or because the setting for POs
+   * has changed.
    */
   readonly unplaced: readonly EnteredPO[];
 }
 
-/**
- * Merges the POs on this device (`own`) with the server's POs. The PO of each company is merged separately, because two
- * users may have entered the POs of two companies.
- */
+/** The PO of each company is merged separately, because two users may have entered the POs of two companies. */
 export function mergePOs(own: string, ofServer: string, isUnsent: IsUnsent): MergedPOs {
   const places = readCompanyPOs(ofServer);
   const companies: readonly EnteredPO['companyId'][] =

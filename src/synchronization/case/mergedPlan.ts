@@ -1,7 +1,4 @@
-/**
- * Merges the plan of a case that was changed both on this device and on the server. Only computes the merged values and
- * the messages for the user, and stores nothing.
- */
+/** Merges the plan of a case that was changed both on this device and on the server. Reads and stores nothing. */
 import type { Claim } from '../../core/claims.ts';
 import { fieldOfPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
 import { packDate, showDate, showTime, unpackDate } from '../../core/dates.ts';
@@ -53,8 +50,8 @@ function claim({ known }: PlanSides, field: string, own: unknown, present: unkno
 const freeTextColumns: readonly string[] = ['patient', 'manufacturerCaseNamedValue'];
 
 /**
- * Returns a function that prepares the values of a column for a comparison. "0", "U" and "null" mean "not chosen" and
- * become an empty text, except in columns with free text.
+ * Prepares the values of a column for a comparison. "0", "U" and "null" mean "not chosen" and become an empty text,
+ * except in columns with free text.
  */
 const readColumn =
   (column: string): Read =>

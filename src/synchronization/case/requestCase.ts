@@ -21,7 +21,7 @@ export function missingCases(asked: readonly number[], replies: readonly CaseRep
   return ids.every((id) => id > 0) ? asked.filter((id) => !ids.includes(id)) : [];
 }
 
-/** Returns the server's current version of the case. Rejects if the answer does not contain the case. */
+/** Rejects if the answer does not contain the case. */
 export async function requestCase(
   { customer, sessionId, signal }: SendingSession,
   caseId: number,

@@ -11,7 +11,6 @@ export interface Question extends Claim {
   readonly name: string;
   /** The server's value as text for the user. */
   readonly shown: string;
-  /** The user's value as text for the user. */
   readonly entered: string;
 }
 

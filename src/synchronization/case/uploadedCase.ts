@@ -47,10 +47,7 @@ export async function withProvider({ userId }: Session, stored: StoredCase): Pro
   return { ...stored, nationalProviderId: provider ? provider.nationalProviderId : stored.physicianID };
 }
 
-/**
- * Returns the signer's name and the picture of a new signature. If both are null, the server keeps the signature that
- * it already has.
- */
+/** Returns the signer's name and the picture of a new signature. If both are null, the server keeps its signature. */
 async function signature(
   signatures: CaseSignatures | null,
   side: 'salesRep' | 'account',

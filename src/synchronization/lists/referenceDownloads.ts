@@ -56,9 +56,9 @@ interface SecondList<Entry> {
 }
 
 /**
- * Returns a function that downloads two lists, one after the other. Some companies do not have the second list. The
- * server's reply is then not a list, and the stored entries stay. If the server does not answer the second request, the
- * function rejects only if no entries are stored.
+ * Downloads two lists, one after the other. Some companies do not have the second list. The server's reply is then not
+ * a list, and the stored entries stay. If the server does not answer the second request, the function rejects only if
+ * no entries of this list are stored.
  */
 const withSecondList =
   <Entry>(first: Download, { service, table, error }: SecondList<Entry>): Download =>

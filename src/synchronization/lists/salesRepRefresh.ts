@@ -48,8 +48,8 @@ async function findIncompleteLists({ customer, userId, sessionId }: Session): Pr
 
 /**
  * Downloads the representatives, and each list that lacks an entry to which they refer. Always downloads the addresses
- * and warehouses: representatives do not refer to them, so the app cannot find out whether entries are missing. If a
- * download fails, the function continues with the next list, and rejects at the end.
+ * and warehouses, because representatives do not refer to them. If a download fails, the function continues with the
+ * next list, and rejects at the end.
  */
 export async function getSalesRepList(showStatus: (text: string) => void = () => undefined): Promise<void> {
   const session = currentSession.select();

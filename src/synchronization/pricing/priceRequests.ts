@@ -17,7 +17,7 @@ const patience = 40_000;
  */
 const uploadPatience = 28_000;
 
-/** Thrown if the server has refused the request. The message is the server's text. */
+/** Thrown with the server's text if the server has refused the request. */
 export class PriceRefusal extends Error {}
 
 interface Refusable {
@@ -50,7 +50,7 @@ export async function getCasePricingType(
   const texts = readList<unknown>(
     await methods.getCasePricingType({ customer, sessionId, caseId }, patience),
   );
-  // The server sends a value after each question. The app ignores these values.
+  // Ignore the value that the server sends after each question.
   return texts.filter((_, place) => place % 2 === 0).map(String);
 }
 
@@ -69,7 +69,7 @@ export interface Contract {
   readonly businessUnitName?: string | null;
 }
 
-/** Returns the contracts that the user can choose from, or undefined if the reply has no list of contracts. */
+/** Returns the contracts that the user can choose from. */
 export async function getCaseMultipleContract(
   { customer, sessionId }: Session,
   caseId: number,

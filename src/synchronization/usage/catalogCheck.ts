@@ -32,7 +32,7 @@ function packLinesToCheck(lines: readonly UsageLine[]): string[] {
   });
 }
 
-/** Returns the catalog numbers that are unknown to the server, and flags their units. Rejects if there is no answer. */
+/** Returns the unknown catalog numbers, and flags their units. Rejects if there is no answer. */
 export async function validateUsageCatalogNumber(
   { customer, userId, sessionId }: Session,
   caseId: number,

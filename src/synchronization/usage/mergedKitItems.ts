@@ -6,12 +6,11 @@ import { isOwn } from '../../database/usage/unitChanges.ts';
 import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 
-/** All kit items of a case, and the usage lines on the server that refer to them. */
 export interface KitItemsInUse {
   readonly all: readonly KitItemKeys[];
   /** The usage lines on the server, by the ids of their kit items. */
   readonly holders: ReadonlyMap<number, DownloadedUsage>;
-  /** Reserves and returns a free kit item with this catalog number and lot. Returns undefined if none is free. */
+  /** Reserves and returns a free kit item with this catalog number and lot, if there is one. */
   readonly takeFree: ReturnType<typeof freeItems>;
 }
 

@@ -8,8 +8,8 @@ import { compareUsage } from './takeOverUsage.ts';
 
 interface RefusedUsage {
   /**
-   * New units that the server does not have. Also contains units that may be missing, because another user may have
-   * recorded the server's line with the same kit item.
+   * New units that are missing on the server, or may be missing: another user may have recorded the server's line with
+   * the same kit item.
    */
   readonly missing: readonly UsageRow[];
   /** Units that the user has changed or removed, but that are unchanged on the server. */

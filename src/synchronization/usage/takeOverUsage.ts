@@ -69,7 +69,7 @@ function noticesOf({ deleted, stillThere, doubtful, alike, usedTwice, capped, re
 
 /**
  * Stores the server's usage on this device, and keeps the user's unsent changes. `isOvertaken`: see `findUnanswered`.
- * `present`: the server's version of the case. If this version is missing, it is downloaded.
+ * `present`: the server's version of the case, if it is already downloaded.
  */
 export async function takeOverUsage(
   session: SendingSession,

@@ -12,7 +12,7 @@ import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { findLines } from './unitLines.ts';
 
-/** Groups the units by the upload in which they were first sent, beginning with the earliest upload. */
+/** Returns the units of each upload, beginning with the earliest upload. */
 function groupByUpload(units: readonly UsageRow[]): UsageRow[][] {
   const groups = new Map(units.map(({ sending }) => [sending, [] as UsageRow[]]));
   for (const unit of units) groups.get(unit.sending)?.push(unit);
@@ -53,16 +53,12 @@ export function findUnanswered(
   };
 
   const others = new Set(newLines.filter((line) => !similarLines.has(line)).map(numberOf));
-  /**
-   * True if somebody may have corrected the lot of the unit: the server has a new line with the same catalog number,
-   * but with a different lot.
-   */
+  /** True if the server has a new line with the same catalog number, but with a different lot. */
   const mayBeCorrected = (unit: UsageRow) => !similar.has(unit) && others.has(numberOf(unit));
 
   const found = new Set<UsageRow>();
   const doubtful: UsageRow[] = [];
-  // True if another user has changed the usage, but all new lines are equal to units of this device. Then the other
-  // user may have recorded some of these lines.
+  // True if another user may have recorded lines that are equal to units of this device.
   const mayBeOfOthers = isOvertaken && firstOther < 0;
   const isOtherUserAtWork = isOvertaken !== false || firstOther >= 0;
   let hasArrived = true;

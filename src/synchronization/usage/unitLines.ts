@@ -46,8 +46,8 @@ export function findLines(
   find(({ id }, { usageItemId }) => isSameId(id, usageItemId));
   find((line, unit) => isAlike(line, unit) && hasSameChoices(line, unit));
   find(isAlike);
-  // A unit without an RFID tag gets a different kit item if its first kit item turns out to belong to a unit with a
-  // tag.
+  // Accept a different kit item: the kit item of a unit without an RFID tag changes if a unit with a tag has the same
+  // kit item.
   find((line, unit) => isFree(line, unit) && !unit.rfid && isSameKind(line, unit));
   find((line, unit) => isFree(line, unit) && canBeSameKitItem(line, unit));
   return found;

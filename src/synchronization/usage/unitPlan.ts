@@ -22,7 +22,6 @@ export interface ServerLines {
   readonly foreign: readonly DownloadedUsage[];
 }
 
-/** The part of a `UsagePlan` that concerns one unit. */
 export interface UnitPlan
   extends Partial<
     Pick<UsagePlan, 'changed' | 'deleted' | 'usedTwice' | 'capped' | 'replaced' | 'kept' | 'links'>
@@ -70,7 +69,7 @@ function planNewUnit(unit: UsageRow, { known, foreign }: ServerLines, kitItems: 
   // The lines in `known` belong to other units of this device. If such a line has the same kit item as this unit, one
   // of the two gets a different kit item.
   const holder = findDouble(unit, known, kitItems);
-  // If no kit item with the same catalog number and lot is free, a unit without an RFID tag loses its kit item.
+  // If no equal kit item is free, a unit without an RFID tag loses its kit item.
   const link = holder.line && !unit.rfid ? { id: unit.id, kitItemId: '' as const } : holder.link;
   return {
     added: [unit],

@@ -20,7 +20,7 @@ interface UsageParts {
   /** Units that the user has removed, but that the server may still have. */
   readonly removed: readonly UsageRow[];
   readonly kitItems: readonly KitItemKeys[];
-  /** See `findUnanswered`. */
+  /** True if the last change on the server came from somebody else. See `findUnanswered`. */
   readonly isOvertaken: boolean | undefined;
 }
 

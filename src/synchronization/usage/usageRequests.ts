@@ -1,6 +1,6 @@
 /**
  * Sends the usage lines of a case to the server, in batches of at most 5000 lines. The first batch replaces the usage
- * on the server. The lines of all further batches are added.
+ * on the server. All further batches add lines.
  */
 import { STATUS_CODE } from '../../core/enums.ts';
 import { message } from '../../core/messages.ts';
@@ -84,13 +84,13 @@ export interface SentLines {
   readonly timestamp: string;
   /** The reply to the last batch, if the server has refused it. */
   readonly refused?: UsageReply;
-  /** Describes why the last request has failed. Set only if this request got no answer. */
+  /** Set if the last request got no answer. */
   readonly failed?: Reply;
   /** How many times the last batch was sent. */
   readonly sends: number;
 }
 
-/** Sends the lines in batches. Stops after a batch that the server has refused or not answered. */
+/** Stops after a batch that the server has refused or not answered. */
 export async function sendLines(
   session: SendingSession,
   caseId: number,
@@ -121,8 +121,8 @@ export class UsageConflict extends Error {
 
 /**
  * Returns the error for a batch that the server has refused. `isSameSession`: true if all unanswered uploads were sent
- * in the current session. In the same session, the server accepts a repeated upload. So if the server refuses the
- * batch, somebody else has changed the usage. `sends`: how many times the batch was sent.
+ * in the current session. The server would then accept a repeated upload, so a refusal means that somebody else has
+ * changed the usage. `sends`: how many times the batch was sent.
  */
 export function refusalError(
   { errorCode, errorMessage }: UsageReply,

@@ -42,7 +42,6 @@ const keyOf = ({ customer, userId }: Session, caseId: number) => `${customer}/${
 
 interface StoredUsage {
   readonly units: readonly UsageRow[];
-  /** Units that the user has removed, but that the server may still have. */
   readonly removed: readonly UsageRow[];
   readonly timestamp: string;
 }
@@ -74,13 +73,12 @@ function markAsSent(userId: Id, caseId: number, units: readonly UsageRow[]): Ste
   ];
 }
 
-/** Returns the steps that undo `markAsSent`. `units`: the units as they were before. */
+/** `units`: the units as they were before `markAsSent`. */
 const unmarkAsSent = (units: readonly UsageRow[]): Steps => [
   ...usage.steps.setSent(units.filter(wasNeverSent), null),
   ...usage.steps.takeBackSentValues(units),
 ];
 
-/** Rejects if the server refuses the usage or does not answer. */
 async function sendStored(session: SendingSession, caseId: number, stored: StoredUsage): Promise<SentLines> {
   const { customer, userId, sessionId } = session;
   const { units, removed, timestamp } = stored;
@@ -141,7 +139,6 @@ async function accept(
     : undefined;
 }
 
-/** Returns a warning if the server has accepted the usage, but has reported a problem. */
 async function sendAll(session: SendingSession, caseId: number): Promise<NumberedError | undefined> {
   const stored = await readUsage(session, caseId);
   const sent = await sendStored(session, caseId, stored);
@@ -150,12 +147,11 @@ async function sendAll(session: SendingSession, caseId: number): Promise<Numbere
   // usage again: this changes the time stamp, and the server then refuses the earlier upload.
   if (late.delete(keyOf(session, caseId))) return (await sendAll(session, caseId)) ?? warning;
   if (!stored.units.some(isGivenAway)) return warning;
-  // The server has ignored prices of 0 for new units. Send these prices again, now that the server has the units.
+  // Send prices of 0 for new units again, now that the server has the units.
   await takeOverUsage(session, caseId, false);
   return (await sendRest(session, caseId)) ?? warning;
 }
 
-/** True if new, changed or removed units are unsent. */
 export async function hasUnsentUsage(userId: Id, caseId: number): Promise<boolean> {
   const units = await usage.getNotCommittedCountByUserIdCaseId(userId, caseId);
   return units > 0 || (await removedUsage.select(userId, caseId)).length > 0;
@@ -205,8 +201,8 @@ export const uploadUsage = (
     //
     // - The server has a newer version, and would refuse the upload. If the first request was lost and the second one
     //   was refused, this would look as if the first one had arrived.
-    // - The server's ids of accepted units are not known. Without the ids, the server would store these units as new
-    //   ones, and a unit that another user has removed would appear again.
+    // - The server's ids of accepted units are not known. Without the ids, the server would store these units again,
+    //   even if another user has removed them.
     if (isOvertaken || (await usage.lacksIds(session.userId, caseId))) {
       await takeOverUsage(session, caseId, isOvertaken, present);
       return sendRest(session, caseId, sendOrMerge);

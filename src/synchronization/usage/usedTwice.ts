@@ -10,9 +10,8 @@ import type { KitItemsInUse } from './mergedKitItems.ts';
 export type MovedLine = readonly [line: DownloadedUsage, kitItemId: number];
 
 interface Double {
-  /** The line that stands for the same physical item as the unit, if any. */
   readonly line?: DownloadedUsage;
-  /** True if the line and the unit have the same RFID tag. Without a tag, they can be two physical items. */
+  /** True if the line and the unit have the same RFID tag. Without a tag, the line can be a different physical item. */
   readonly isCertain?: boolean;
   /** A free kit item for the unit. Set if a line has the unit's kit item. */
   readonly link?: KitLink;

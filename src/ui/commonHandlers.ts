@@ -1,6 +1,6 @@
 /**
- * Handlers for all pages. They filter typed text, select the number in a field that gets the focus, and open links
- * outside of the app. They are attached to the document, so that they also work for fields that are drawn later.
+ * Handlers for the fields and links of all pages. They are attached to the document, so that they work for fields that
+ * are drawn later.
  */
 import {
   filterScanField,
@@ -32,8 +32,7 @@ const takesScans = (field: Field) => field.hasAttribute('data-takes-scans');
 
 /**
  * Filters the text of all fields except the fields for scans, searches and the sign-in. Tells the user if a character
- * after a digit is removed, because "4500/77" then becomes another number. Other characters are removed without a
- * message.
+ * after a digit is removed, because "4500/77" then becomes another number.
  */
 function filterEntry(text: string): string {
   const [, sign] = /\d(["&+/=\\])/.exec(text) ?? [];
@@ -57,10 +56,10 @@ function announceInput(field: Field): void {
   announcing = false;
 }
 
-/** Runs before the handlers of the page, so that these handlers get the filtered text. */
+/** Runs before the handlers of the page, so that these get the filtered text. */
 function onInput(event: Event): void {
   const field = typedField(event);
-  // Some keyboards compose a word step by step, for example for Japanese. Such a word is filtered when it is complete.
+  // Words that a keyboard composes step by step, for example in Japanese, are filtered when they are complete.
   if (field && !announcing && !(event as InputEvent).isComposing) filterValue(field);
 }
 
@@ -83,14 +82,14 @@ function onPaste(event: ClipboardEvent): void {
 }
 
 /**
- * Enters the separator of a barcode. A scanner types the separator as Ctrl+], or as a key without a name, and browsers
- * enter no character for such keys. Without the separator, the lot would include the serial number after it.
+ * Enters the separator of a barcode. Scanners type the separator as Ctrl+] or as a key without a name, for which
+ * browsers enter nothing. Without the separator, the lot would include the serial number after it.
  */
 function onSeparatorKey(event: KeyboardEvent): void {
   const field = typedField(event);
   const isSeparator = event.charCode === groupSeparator.charCodeAt(0) || (event.ctrlKey && event.key === ']');
   if (!field || !isSeparator || !takesScans(field)) return;
-  // Prevent the "keypress" event of the same key, because it would enter a second separator.
+  // Otherwise the "keypress" event of this key would enter a second separator.
   event.preventDefault();
   field.setRangeText(groupSeparator, field.selectionStart ?? 0, field.selectionEnd ?? 0, 'end');
   announceInput(field);
@@ -108,10 +107,7 @@ function onFocus({ target }: FocusEvent): void {
   for (const delay of [0, 100]) setTimeout(select, delay);
 }
 
-/**
- * Removes the focus after Enter in the last field of a form. This closes a phone's keyboard, which may cover the next
- * button.
- */
+/** After Enter in the last field of a form, closes the phone's keyboard, which may cover the next button. */
 function leaveField({ key, target }: KeyboardEvent): void {
   const isLast = target instanceof HTMLInputElement && ['done', 'search'].includes(target.enterKeyHint);
   if (key === 'Enter' && isLast) target.blur();

@@ -11,8 +11,7 @@ const dayForm = 'YYYY-MM-DD';
 const monthForm = 'YYYY-MM';
 
 /**
- * Creates a dialog. `draw` shows the buttons of the dialog. `answer` returns the value of the tapped button, or
- * undefined after Cancel.
+ * `draw` shows the buttons of the dialog. `answer` returns the value of the tapped button, or undefined after Cancel.
  */
 function openPicker(id: string, title: string) {
   const dialog = document.createElement('dialog');

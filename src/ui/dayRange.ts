@@ -5,7 +5,7 @@ import { label } from '../core/labels.ts';
 import { type Limits, pickDay } from './dateTimePickers.ts';
 import { idLabel, tapRow } from './rows.ts';
 
-/** The first and the last day of the range. Each is "YYYY-MM-DD" or empty. */
+/** Each day is "YYYY-MM-DD" or empty. */
 export interface DayRange {
   starts: string;
   ends: string;
@@ -34,8 +34,7 @@ export function dayRangeRows(rows: DayRangeRows): TemplateResult {
       },
     });
   const { starts, ends } = range;
-  // The first day must not be after the last day. If the chosen day would break this rule, both days become the chosen
-  // day.
+  // If the last day would be before the first day, both days become the chosen day.
   const startAt = (day: string) => (day > ends ? { starts: day, ends: day } : { starts: day, ends });
   const endAt = (day: string) => (day < starts ? { starts: day, ends: day } : { starts, ends: day });
   return html`

@@ -1,7 +1,6 @@
 /**
- * Connects text fields, checkboxes and radio buttons with the record of their page. A field always shows the value from
- * the record. It reports every change by the user, whether the text was typed, pasted, scanned, or filled in by the
- * phone.
+ * Connects text fields, checkboxes and radio buttons with the record of their page. A field shows the value from the
+ * record, and reports what the user types, pastes or scans, and what the phone fills in.
  */
 import { html, noChange, type TemplateResult } from 'lit-html';
 import { Directive, directive, type ElementPart } from 'lit-html/directive.js';
@@ -18,23 +17,23 @@ export interface FieldText {
   readonly value: string;
   /** Removes characters from the text while the user types. */
   readonly filter?: ((text: string) => string) | undefined;
-  /** Called with the text of the field after each key. */
+  /** Called after each key. */
   readonly onType?: ((text: string) => unknown) | undefined;
   /**
-   * Called with the changed text when the user leaves the field or presses a button. Until then, the record does not
-   * change, and drawing the page does not replace the typed text.
+   * Called when the user leaves the changed field or presses a button. Until then, drawing the page does not replace
+   * the typed text.
    */
   readonly onEnter?: (text: string) => unknown;
   /**
-   * Returns the text in its final form, for example "2.50" for "2.5". Returns undefined if the text is invalid. The
-   * field then shows its former value again.
+   * Returns the text in its final form, for example "2.50" for "2.5". If this function returns undefined, the field
+   * shows its former value again.
    */
   readonly read?: (text: string) => string | undefined;
 }
 
 /**
- * Filters the text of a field. Returns true if the filter has changed the text. The caret stays behind the same
- * character, except in e-mail fields, where browsers do not report its position.
+ * Returns true if the filter has changed the text. The caret stays behind the same character, except in e-mail fields,
+ * where browsers do not report its position.
  */
 export function filterText(field: Field, filter: (text: string) => string): boolean {
   const filtered = filter(field.value);
@@ -49,7 +48,6 @@ export function filterText(field: Field, filter: (text: string) => string): bool
 /** The field with an invalid text, until the user presses the next key or button. */
 let refused: Field | undefined;
 
-/** Tells the user with a toast and a sound that the text is invalid. */
 function refuse(field: Field, text: string): void {
   refused = field;
   playBeside('audio/beep-invalid.mp3');
@@ -90,8 +88,7 @@ class TextDirective extends Directive {
     field.autocomplete = 'off';
     const onInput = (event: Event) => {
       const { filter } = this.text;
-      // Some keyboards compose a word step by step, for example for Japanese. Such a word is filtered when it is
-      // complete.
+      // Words that a keyboard composes step by step, for example in Japanese, are filtered when they are complete.
       if (filter && !(event as InputEvent).isComposing) filterText(field, filter);
       if (!this.text.onEnter) this.handOver();
       else this.text.onType?.(field.value);
@@ -116,8 +113,8 @@ class TextDirective extends Directive {
   }
 
   /**
-   * Reports the text if the user has changed it. `isLeft` is false if the user may still be typing. An invalid text is
-   * then not refused yet.
+   * Reports the text if the user has changed it. While the user may still be typing (`isLeft` is false), an invalid
+   * text is not refused.
    */
   handOver(isLeft = true): void {
     const { field, text } = this;
@@ -158,7 +155,7 @@ export function keepTyped(): void {
 }
 
 interface Mark {
-  /** The group of a radio button. The user chooses one button of each group. */
+  /** The user chooses one radio button of each group. */
   readonly group?: string;
   readonly isOn: boolean;
   /** Called at each tap, even if the radio button was already chosen. */
@@ -179,8 +176,8 @@ class MarkDirective extends Directive {
     this.button ??= this.attach(element as HTMLInputElement);
     this.mark = mark;
     const { group = '' } = mark;
-    // When a radio button is checked, the browser unchecks all other buttons with the same `name`. If this button moves
-    // to another group, remove its old name first, so that the old group does not change.
+    // If this button moves to another group, remove its old name first. Otherwise, checking this button would uncheck
+    // the other buttons of the old group.
     if (this.button.name !== group) this.button.name = '';
     this.show();
     if (this.button.name !== group) this.button.name = group;
@@ -231,8 +228,8 @@ export function numberWheel({ id, name, value, most, onChoose }: NumberWheel): T
 
 /**
  * Reports typed text before a button is pressed, because on some phones the field keeps the focus. If the text is
- * invalid, the field shows its former value again, and the button is not pressed. Otherwise, the button could save the
- * former value before the user notices that the text was refused.
+ * invalid, the button is not pressed, because it could save the field's former value before the user notices the
+ * refusal.
  */
 function settleBeforeClick(event: MouseEvent): void {
   if (event.target !== document.activeElement) settleText();

@@ -1,6 +1,6 @@
 /**
- * Draws the parts of a long list only while they are visible or nearly visible. Other parts are empty and keep their
- * height. So a list of thousands of rows is as fast as a list of a few dozen.
+ * Keeps long lists fast by drawing only the parts that are visible or nearly visible. Other parts are empty and keep
+ * their height.
  */
 import { noChange, nothing, render } from 'lit-html';
 import { AsyncDirective, directive } from 'lit-html/async-directive.js';
@@ -9,12 +9,12 @@ import type { ElementPart } from 'lit-html/directive.js';
 /** Parts are drawn when they are this close to the visible area. */
 const margin = '800px 0px';
 
-/** The average height of a row in pixels, for each class name that a part of a list can have. */
+/** The average height of a row in pixels, for each class name of the parts. */
 const rowHeights = new Map<string, number>();
 
 /**
  * Returns an empty element with the height of the rows that are not drawn. Do not set this height on the surrounding
- * list instead, because the visible rows would then jump whenever rows above them change their height.
+ * list instead, because the visible rows would jump whenever rows above them change their height.
  */
 function room({ tagName }: HTMLElement, height: number): HTMLElement {
   const element = document.createElement(tagName === 'UL' ? 'li' : 'div');
@@ -28,15 +28,12 @@ const observers = new WeakMap<Element, IntersectionObserver>();
 
 function follow(entries: readonly IntersectionObserverEntry[]): void {
   for (const { target, isIntersecting, boundingClientRect } of entries) {
-    // Parts of a hidden page have no size. They stay as they are until the page opens again.
+    // Parts of a hidden page have no size, and stay as they are until the page opens again.
     if (boundingClientRect.width > 0) parts.get(target)?.move(isIntersecting, boundingClientRect.height);
   }
 }
 
-/**
- * Returns the observer for the scrolling element around a part. `rootMargin` works only if `root` is the scrolling
- * element.
- */
+/** Each scrolling element needs its own observer, because `rootMargin` works only if `root` is that element. */
 function observerOf(element: Element): IntersectionObserver | undefined {
   const root = element.closest('.content');
   if (!root) return undefined;
@@ -74,8 +71,8 @@ class InSight extends AsyncDirective {
 
   move(isInSight: boolean, height: number): void {
     if (!this.element || isInSight === this.isDrawn) return;
-    // Keep the rows of a part that has the focus. Without the focus, arrow keys would not scroll, and a field would
-    // disappear while the user types.
+    // Keep the rows of a part that has the focus. Otherwise arrow keys would not scroll, and a field would disappear
+    // while the user types.
     if (!isInSight && this.element.contains(document.activeElement)) return;
     this.isDrawn = isInSight;
     if (!isInSight) rowHeights.set(this.element.className, height / this.count);
@@ -86,7 +83,7 @@ class InSight extends AsyncDirective {
     const { element } = this;
     if (!element) return;
     parts.set(element, this);
-    // Wait until the page is drawn, because the element is not in the document before.
+    // Wait, because the element is not in the document until the page is drawn.
     queueMicrotask(() => {
       this.observer = observerOf(element);
       this.observer?.observe(element);
@@ -98,9 +95,5 @@ class InSight extends AsyncDirective {
   }
 }
 
-/**
- * Draws the rows of an element only while the element is visible. The element must have no other content.
- *
- * Example: `<ul ${inSight(rows.length, () => rows.map(row))}></ul>`
- */
+/** For an element without other content: `<ul ${inSight(rows.length, () => rows.map(row))}></ul>`. */
 export const inSight = directive(InSight);

@@ -1,6 +1,6 @@
 /**
- * Shows messages that can appear at any time, for example that a case was not saved. A message is usually a dialog. On
- * pages for scanning, it is a line on the page, because the user cannot scan while a dialog is open.
+ * Shows messages that can appear at any time, for example that a case was not saved. Pages for scanning show them as
+ * lines on the page, because the user cannot scan while a dialog is open. Other pages show dialogs.
  */
 import { interruptedVisit } from '../bl/case/interruptedVisit.ts';
 import { oneNotice, unreadNotices } from '../bl/unreadNotices.ts';
@@ -12,26 +12,23 @@ import { toastMsg } from '../core/toastMsg.ts';
 import type { UnreadNotice } from '../database/case/unreadNotices.ts';
 import { currentSession, isSameUser, type User } from '../database/session/currentSession.ts';
 
-/** Shows a message as a line on the page. `onRead` is called when the user has tapped the line to remove it. */
+/** `onRead` is called when the user has tapped the line to remove it. */
 export type ShowLine = (told: string | NumberedError, onRead?: () => unknown) => unknown;
 
 let showLine: ShowLine | undefined;
 
-/** Sets how the open page shows messages. If `show` is undefined, the page uses dialogs. */
+/** If `show` is undefined, the open page shows messages in dialogs. */
 export function setNoticeLine(show: ShowLine | undefined): void {
   showLine = show;
 }
 
-/**
- * Shows an error or a message. Resolves when the user has closed the dialog. On a page that shows messages as lines,
- * resolves at once.
- */
+/** Resolves when the user has closed the dialog, or at once if the page shows messages as lines. */
 export async function notify(error: unknown, onRead?: () => unknown): Promise<void> {
   if (showLine && error instanceof NumberedError) showLine(error, onRead);
   else if (await showError(error)) await onRead?.();
 }
 
-/** Shows a text as a line, or as a toast if the page has no lines. The user does not have to confirm the text. */
+/** Shows a text that the user does not have to confirm. */
 export function tellInPassing(text: string): void {
   if (showLine) showLine(text);
   else toastMsg.showMsg(text);
@@ -46,16 +43,15 @@ const isAtWork = (user: User): boolean =>
   isSameUser(currentSession.select(), user) && pageFramework.currentPage !== 'login';
 
 /**
- * Shows a notice about the work of `owner`, and stores the notice until this user has read it. By default, `owner` is
- * the current user. On the sign-in page, a notice without `owner` is shown but not stored, because no user is signed in
- * there. `subject` names the case or count.
+ * Shows a notice about the work of `owner` (by default the current user), and stores the notice until this user has
+ * read it. On the sign-in page, a notice without `owner` is not stored, because no user is signed in. `subject` names
+ * the case or count.
  */
 export async function tellOfWork(notice: NumberedError, owner?: User, subject = ''): Promise<void> {
   const user = owner ?? currentSession.select();
   if (!owner && pageFramework.currentPage === 'login') return notify(notice);
   await unreadNotices.keep(user, notice).catch(log);
-  // The notice is now stored. Do not show it yet if its user is not at work, or if the home page is about to show all
-  // stored notices.
+  // Do not show the notice yet if its user is not at work, or if the home page is about to show all stored notices.
   if (!isAtWork(user) || interruptedVisit.isToResume()) return;
   await notify(withSubject(subject, notice), () => unreadNotices.remove(user, notice).catch(log));
 }
@@ -71,13 +67,12 @@ interface News {
   /** True if the user who started the work is still signed in. */
   readonly isForPresentUser: () => boolean;
   readonly notify: (error: unknown) => Promise<void>;
-  /** Shows a notice about the result, and stores it until the user has read it. */
   readonly tellOfWork: (notice: NumberedError) => Promise<void>;
 }
 
 /**
- * Runs work during which the user may go to another page. If the user has left the page, the messages and errors of the
- * work begin with `subject`, for example "Case # 2104". Returns undefined if the work fails.
+ * Runs work that continues if the user leaves the page. Messages then begin with `subject`, for example "Case # 2104".
+ * Returns undefined if the work fails.
  */
 export async function withNews<T>(
   subject: () => string,

@@ -2,9 +2,6 @@
  * A page has one record with everything that it shows, and `view` draws the whole page from that record. Handlers
  * change the record and draw the page again. No values are read back from the page, except text that is being typed.
  *
- * Copy `ui/session/customerSelect.ts` for a new page. Most tests check what a page draws for a record
- * (`test/logic/sessionPages.test.ts`). Tests in the browser check actions that lead through several pages.
- *
  * At sign-out, all records are reset. Data that a module stores elsewhere must be deleted at `onScreen.signedOut`.
  */
 import { html, nothing, render, type TemplateResult } from 'lit-html';
@@ -29,15 +26,9 @@ interface Description<Shown> {
   readonly leave?: () => unknown;
   /** True if the user would lose an entry by leaving the page. Not needed for the pages of a case. */
   readonly isEntering?: (record: Readonly<NoInfer<Shown>>) => boolean;
-  /**
-   * Describes entries that are not saved until the user taps a button of the page. If the user is signed out before
-   * tapping this button, the next sign-in shows the description.
-   */
+  /** Describes the unsaved entries, for the next sign-in if the user is signed out before saving. */
   readonly unsaved?: (record: Readonly<NoInfer<Shown>>) => Unfinished | undefined;
-  /**
-   * Shows a message as a line on the page. Set on pages for scanning, because the user cannot scan while a dialog is
-   * open.
-   */
+  /** Shows a message as a line instead of a dialog, on pages for scanning. */
   readonly notice?: ShowLine;
 }
 
@@ -45,7 +36,7 @@ export interface Page<Shown = unknown> {
   readonly id: string;
   readonly record: Shown;
   view(record: Readonly<Shown>): TemplateResult;
-  /** Draws the page. Does nothing while another page is open, because each page is drawn when it opens. */
+  /** Does nothing while another page is open, because each page is drawn when it opens. */
   draw(): void;
   /** Changes the record and draws the page. */
   change(values: Partial<Shown>): void;
@@ -55,8 +46,8 @@ export interface Page<Shown = unknown> {
 }
 
 /**
- * Matches the buttons and fields of a page, but not the strips above and below a list. A list that has only strips must
- * get the focus itself, so that the keyboard can scroll it.
+ * Matches buttons and fields, but not the strips above and below a list. A list that has only strips must get the focus
+ * itself.
  */
 const focusable = 'button:not(.pullStrip), input, select, textarea, a[href]';
 
@@ -127,7 +118,6 @@ export function page<Shown extends object>(description: Description<Shown>): Pag
 
 interface HeaderParts {
   readonly title: unknown;
-  /** The button that leaves the page. */
   readonly back?: { readonly id: string; readonly onTap: () => unknown; readonly text?: string } | undefined;
   /** The button at the right of the title. */
   readonly action?: TemplateResult | undefined;
@@ -136,7 +126,6 @@ interface HeaderParts {
 /** The number of characters that fit between two buttons. A longer title gets its own line. */
 const longTitle = 24;
 
-/** The logo, and below it a bar with the title and the buttons. */
 export function pageHeader({ title, back, action }: HeaderParts): TemplateResult {
   return html`<header>
     <div class="background"><div class="trelvologo"></div></div>

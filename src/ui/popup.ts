@@ -11,18 +11,15 @@ interface Popup<Shown> {
   /** `change` changes the record and draws the popup again. */
   readonly view: (record: Readonly<Shown>, change: (values: Partial<Shown>) => void) => TemplateResult;
   readonly okId: string;
-  /** The key of the label for the OK button. The default label is "OK". */
+  /** The key of the label for the OK button. */
   readonly okText?: string;
   /** Undefined if the popup has no Cancel button. */
   readonly cancelId?: string;
-  /** The key of the label for the Cancel button. The default label is "Cancel". */
+  /** The key of the label for the Cancel button. */
   readonly cancelText?: string;
   /** The OK button is disabled while this function returns false. */
   readonly isReady?: (record: Readonly<Shown>) => boolean;
-  /**
-   * Describes what the user has entered but not confirmed with OK. If the user is signed out before tapping OK, the
-   * next sign-in shows the description.
-   */
+  /** Describes the unsaved entries, for the next sign-in if the user is signed out before tapping OK. */
   readonly unsaved?: (record: Readonly<Shown>) => string | undefined;
 }
 

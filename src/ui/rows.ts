@@ -24,7 +24,6 @@ interface ValueRow extends Pick<TapRow, 'name' | 'value' | 'valueId'> {
   readonly id?: string;
 }
 
-/** A row that only shows a value. */
 export const valueRow = ({ id, name, value, valueId }: ValueRow): TemplateResult =>
   html`<li id=${id ?? nothing} class="row">${name}<span id=${valueId ?? nothing} class="value">${value}</span></li>`;
 
@@ -54,7 +53,7 @@ export const switchRow = ({ id, name, isOn, isGreyed, onTurn }: SwitchRow): Temp
 
 interface ChoiceRow {
   readonly id: string;
-  /** The group of the row. The user chooses one row of each group. */
+  /** The user chooses one row of each group. */
   readonly group: string;
   readonly name: unknown;
   readonly isChosen: boolean;
@@ -70,7 +69,7 @@ export function choiceRow({ id, group, name, isChosen, onChoose }: ChoiceRow): T
   </li>`;
 }
 
-/** A list from which the user chooses one row. `heading` is the key of the label above the list. */
+/** `heading` is the key of the label above the list. */
 export const choiceList = (
   heading: string,
   id: string,
@@ -84,34 +83,29 @@ interface FieldRow extends Pick<FieldText, 'value' | 'filter' | 'onType' | 'read
   readonly id: string;
   readonly name: string;
   readonly maxLength?: number;
-  /** True if the field must not be empty. If the user empties the field, the field shows its former value again. */
+  /** If true, a field that the user empties shows its former value again. */
   readonly isRequired?: boolean;
   readonly isNumber?: boolean;
-  /**
-   * The keyboard that the phone shows. By default, numbers get a keyboard with digits, and texts get a keyboard with
-   * letters.
-   */
+  /** The phone's keyboard. By default, it has digits for numbers and letters for texts. */
   readonly keys?: 'decimal';
   /** True if the user can scan barcodes into the field. */
   readonly takesScans?: boolean;
   readonly isLocked?: boolean;
-  /** Called with the changed text when the user leaves the field. */
+  /** Called when the user leaves the changed field. */
   readonly onChange: (value: string) => unknown;
 }
 
-/** A row with a text field in the place of the value. */
 export function fieldRow(row: FieldRow): TemplateResult {
   const { id, name, value, maxLength, isRequired, isNumber, filter, isLocked, onType, onChange } = row;
   const read = (typed: string) => {
     const text = typed.trim();
     if (isRequired && text === '') return value;
-    // Refuse a number with other characters than digits. If these characters were removed, "2.5" would become "25".
-    // Also refuse a number with more than `maxLength` digits, because it is a scanned barcode.
+    // Refuse a number with other characters than digits. If they were removed, "2.5" would become "25". Also refuse
+    // more than `maxLength` digits, because they are a scanned barcode.
     const isOther = isNumber && (/\D/.test(text) || text.length > (maxLength ?? text.length));
     return isOther ? undefined : row.read ? row.read(text) : text;
   };
-  // Do not let the browser cut a number to `maxLength`. The beginning of a scanned barcode would look like a valid
-  // number.
+  // Do not let the browser cut a number to `maxLength`, because the beginning of a scanned barcode would look valid.
   const cutAt = isNumber ? nothing : (maxLength ?? nothing);
   return html`<li class="row">
     <label for=${id}>${name}</label>
@@ -125,7 +119,7 @@ export function fieldRow(row: FieldRow): TemplateResult {
 interface AmountRow extends Pick<FieldRow, 'id' | 'name' | 'isRequired' | 'isLocked' | 'onType'> {
   readonly value: number | undefined;
   readonly most?: number;
-  /** Called when the user leaves the field. `amount` is undefined if the field is empty. */
+  /** `amount` is undefined if the field is empty. */
   readonly onChange: (amount: number | undefined) => unknown;
 }
 
@@ -142,11 +136,10 @@ export const amountRow = ({ value, most = Infinity, onChange, ...row }: AmountRo
     onChange: (text) => onChange(readAmount(text)),
   });
 
-/** The text in a list without rows, by default "Nothing found to display". */
+/** Shown in a list without rows. */
 export const emptyRow = (rows: readonly unknown[], key = 'lbl_nothing_found_to_display') =>
   rows.length === 0 ? html`<li class="empty">${label(key)}</li>` : nothing;
 
-/** A search field. The list below it is filtered after each key. */
 export const searchField = (id: string, search: string, onType: (text: string) => void): TemplateResult =>
   html`<input id=${id} class="search" type="search" autocorrect="off" spellcheck="false"
     enterkeyhint="search" placeholder=${label('txt_narrow_result')} aria-label=${label('txt_narrow_result')}

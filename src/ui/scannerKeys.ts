@@ -1,10 +1,10 @@
 /**
- * Keeps hand scanners from pressing buttons. A scanner works like a keyboard: it types the text of a barcode, and then
- * Enter. That Enter would press the button with the focus, or answer a new question. So Enter and the space bar press
- * nothing if they follow a typed character. If no field gets the scan, the user hears the refusal sound.
+ * Keeps hand scanners from pressing buttons. A scanner types the text of a barcode like a keyboard, and then Enter.
+ * That Enter would press the button with the focus, or answer a new question. So Enter and the space bar press nothing
+ * after a typed character. If no field gets the scan, the user hears the refusal sound.
  *
- * Fields for barcodes have the attribute `data-takes-scans`. With the value "always", a field gets every scan, even if
- * a button has the focus. Such fields get the event `textbegin` before the first character.
+ * Fields for barcodes have the attribute `data-takes-scans`, and get the event `textbegin` before the first character.
+ * With the value "always", a field gets every scan, even if a button has the focus.
  */
 import { areFieldsCovered } from '../core/dialogs.ts';
 import { playBeside } from '../platform/sounds.ts';
@@ -14,20 +14,17 @@ const scanField = '.page.current input[data-takes-scans="always"]';
 
 const textFields = 'textarea, input:not([type="checkbox"], [type="radio"])';
 
-/** Milliseconds. If a scanner types a second Enter within this time, the second Enter presses nothing. */
+/** Milliseconds within which a second Enter from a scanner presses nothing. */
 const secondEnterTime = 100;
 
 /** True from the first character of a text until Enter. A tap, Tab or an arrow key also ends the text. */
 let isTyping = false;
-/** The time (`event.timeStamp`) of the last key press, if this key was the Enter that ended a text. */
+/** The time (`event.timeStamp`) of the last key, if this key was the Enter that ended a text. */
 let endedAt = Number.NEGATIVE_INFINITY;
 
 /** The field for barcodes in which the current text began, and what the field contained before. */
 let begun: { readonly field: HTMLInputElement; readonly before: string } | undefined;
-/**
- * True if a dialog has opened while the current text was being typed, so that the rest of the text did not reach the
- * field.
- */
+/** True if a dialog has opened during the current text, so that the rest of the text did not reach the field. */
 let isCut = false;
 
 function beginText(field: Element | null): void {
@@ -37,7 +34,7 @@ function beginText(field: Element | null): void {
   isCut = false;
 }
 
-/** Removes an incomplete scan from its field, because the next scan would be appended to the incomplete text. */
+/** Removes an incomplete scan from its field, because the next scan would be appended. */
 function dropCutText(): void {
   if (!begun || !isCut) return;
   begun.field.value = begun.before;

@@ -1,8 +1,6 @@
 /**
- * Lists with a strip above and below the rows. The upper strip loads the previous part of the list, and the lower strip
- * loads the next part. The user taps a strip, or drags the strip until the list has moved beyond its first or last row.
- *
- * A page draws its rows with `withPullStrips`, and sets with `setPullActions` what the strips load.
+ * Lists with a strip above and below the rows. The strips load the previous and the next part of the list. The user
+ * taps a strip, or drags it until the list has moved beyond its first or last row.
  */
 import './scrollLists.css';
 import { html, type TemplateResult } from 'lit-html';
@@ -20,9 +18,9 @@ interface PullActions {
 interface StripLabels {
   /** The label before a drag. */
   readonly idle: string;
-  /** The label when the list is dragged far enough. The strip loads more rows when the user lifts the finger. */
+  /** The label when the list is dragged far enough to load more rows. */
   readonly flip: string;
-  /** The label when the user has dragged the list back. The strip does not load anything. */
+  /** The label when the user has dragged the list back. */
   readonly back: string;
 }
 
@@ -35,7 +33,7 @@ const dayLabels: Record<Side, StripLabels> = {
   up: { idle: 'pullUpToLoadNextDay', flip: 'releaseToRefresh', back: 'pullUpToLoadMore' },
 };
 
-/** The last part of the strips' ids. For example, the strips of the case list are `pullDownCase` and `pullUpCase`. */
+/** The ends of the strips' ids, for example of `pullDownCase` and `pullUpCase`. */
 const stripNames = {
   caseViewScrollWrapper: 'Case',
   caseDetailList_usage_assignedKitsScrollWrapper: '',
@@ -52,15 +50,15 @@ type StripState = 'idle' | 'flip' | 'back' | 'loading';
 export type Strips = Readonly<Record<Side, StripState>>;
 
 /**
- * A distance in pixels. A touch that moves less than this is a tap. A strip loads more rows only if the user has
- * dragged the list beyond its first or last row by more than this distance.
+ * Pixels. A touch that moves less than this is a tap. A strip loads rows only if the list is dragged further than this
+ * beyond its first or last row.
  */
 const threshold = 5;
 
 /**
- * Returns the states of the strips during a drag. `offset` is 0 at the top of the list, and positive if the list is
- * dragged down beyond its first row. At the end of the list, `offset` is equal to `lowest`, which is 0 or negative.
- * Only the strip under the finger (`held`) can change to "flip".
+ * Returns the states of the strips during a drag. `offset` is positive if the list is dragged down beyond its first
+ * row, 0 at the top of the list, and `lowest` (0 or negative) at its end. Only the strip under the finger (`held`) can
+ * change to "flip".
  */
 export function dragStrips(strips: Strips, held: Side | undefined, offset: number, lowest: number): Strips {
   if (offset > threshold && strips.down !== 'flip') {
@@ -119,9 +117,7 @@ async function load(wrapperId: PullListId, side: Side): Promise<void> {
 /** True if the last touch was a drag. The click that follows a drag is ignored. */
 let isDrag = false;
 
-/**
- * Moves the list with the finger while the user drags a strip. The list can also move beyond its first and last row.
- */
+/** Moves the list with the finger while the user drags a strip, also beyond the first and last row. */
 function startDrag(wrapperId: PullListId, side: Side, event: PointerEvent): void {
   const strip = event.currentTarget as HTMLElement;
   const wrapper = document.getElementById(wrapperId);
@@ -174,10 +170,7 @@ function pullStrip(wrapperId: PullListId, side: Side): TemplateResult {
   </button>`;
 }
 
-/**
- * Returns the rows with a strip above and below them. Omits the upper strip if there are no previous rows to load, and
- * the lower strip if there are no next rows.
- */
+/** Adds a strip on each side on which there are more rows to load. */
 export function withPullStrips(
   wrapperId: PullListId,
   rows: unknown,
@@ -191,7 +184,6 @@ export function setPullActions(wrapperId: PullListId, pullActions: PullActions):
   actions.set(wrapperId, pullActions);
 }
 
-/** Scrolls the list in a wrapper. */
 export function scrollList(wrapperId: string) {
   const behavior = (smooth: boolean) => (smooth ? 'smooth' : 'instant');
   return {

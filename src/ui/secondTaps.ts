@@ -1,11 +1,11 @@
 /**
- * Ignores the second tap of a double tap if the first tap has opened a page or a dialog. Otherwise the second tap could
- * press a button that the user has not seen yet. So taps of a finger are ignored for a moment after a page or dialog
- * has opened. Tests that use `tap()` must wait until this moment is over. Tests that use `click()` need not wait.
+ * Ignores the second tap of a double tap if the first tap has opened a page or a dialog, because the second tap could
+ * press a button that the user has not seen yet. So in tests, `tap()` must wait for a moment after a page or dialog has
+ * opened, but `click()` need not wait.
  */
 import { inFront } from '../core/inFront.ts';
 
-/** Milliseconds. If the user taps so soon after a page or dialog has opened, the tap was meant for the former page. */
+/** Milliseconds. A tap so soon after a page or dialog has opened was meant for the former page. */
 const findingTime = 350;
 
 let isMouse = false;
@@ -13,7 +13,7 @@ let clicked: Element | null = null;
 
 /**
  * True if the click was meant for the former page or dialog. Browsers count the fast clicks of a mouse in `detail`, but
- * not the taps of a finger. So for taps, this function checks how long ago the page or dialog has opened.
+ * not the taps of a finger. So taps are recognised by their time.
  */
 function isForLast({ detail, timeStamp }: MouseEvent, surface: Element | null): boolean {
   return isMouse ? detail > 1 && surface !== clicked : timeStamp - inFront.since < findingTime;

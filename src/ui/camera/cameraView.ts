@@ -1,6 +1,6 @@
 /**
- * Shows the live camera on the whole screen. The user can scan one label after another. After each scan, a sound is
- * played, and the result is shown below the picture.
+ * Shows the live camera on the whole screen. The user scans one label after another, hears a sound after each scan, and
+ * reads the result below the picture.
  */
 import './cameraView.css';
 import { html, render } from 'lit-html';
@@ -16,7 +16,7 @@ export interface CameraAnswer {
   /** The result of the scan in words. */
   readonly text: string;
   readonly isRefusal?: boolean;
-  /** The sound for this result. By default, the usual sound for a success or a refusal is played. */
+  /** By default, the usual sound for a success or a refusal. */
   readonly sound?: Sound;
   /**
    * True if the camera view closes after this result, because the user should look at the page before the next scan.
@@ -27,7 +27,7 @@ export interface CameraAnswer {
 export const soundOf = ({ sound, isRefusal }: CameraAnswer): Sound =>
   sound ?? (isRefusal ? 'audio/beep-invalid.mp3' : 'audio/beep-success.wav');
 
-/** The hints in the view. A hint is empty if there is nothing to say. */
+/** The hints in the view. Each hint can be empty. */
 export interface CameraWords {
   /** What the user should scan next, for example "Catalog #". */
   readonly prompt: string;
@@ -38,12 +38,11 @@ export interface CameraWords {
 }
 
 interface CameraScan {
-  /** Returns the current hints. Called after each picture. */
+  /** Called after each picture. */
   readonly words: () => CameraWords;
   /**
-   * Returns the result if a label was scanned. The next picture is read after the promise has settled. `now` is a time
-   * in milliseconds, from a clock that stands still while a scanned item is being stored. If the promise rejects, the
-   * view closes.
+   * Returns the result if a label was scanned. The next picture is read afterwards. `now` is a time in milliseconds,
+   * from a clock that stands still while a scanned item is being stored.
    */
   readonly onPicture: (picture: Picture, now: number) => Promise<CameraAnswer | undefined>;
 }

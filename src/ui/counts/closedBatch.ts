@@ -1,4 +1,4 @@
-/** If the server has closed a batch, asks the user whether to send the units in a new batch or in the closed batch. */
+/** If the server has closed a batch, asks the user whether to send the units in a new batch. */
 import { html, render } from 'lit-html';
 import type { ClosedBatchChoice } from '../../bl/counts/warehouseCount.ts';
 import { showDialog } from '../../core/dialogs.ts';
@@ -14,7 +14,7 @@ const buttons: readonly [choice: ClosedBatchChoice, id: string, key: string][] =
 
 const isSignedOut = () => pageFramework.currentPage === 'login';
 
-/** Returns undefined if the user is signed out before answering. The next user does not see the question. */
+/** Returns undefined if the user is signed out before answering. */
 export async function askAboutClosedBatch(createdDate: string): Promise<ClosedBatchChoice | undefined> {
   if (isSignedOut()) return undefined;
   const dialog = document.createElement('dialog');

@@ -1,6 +1,6 @@
 /**
- * The page on which the user scans the stock of a place, unit by unit, and commits the count. The total and the newest
- * units are at the top of the list. To correct a wrong scan, the user taps its row and deletes the unit.
+ * The page on which the user scans the units of a place, and commits the count. To correct a wrong scan, the user taps
+ * its row and deletes the unit.
  */
 import './counts.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
@@ -42,9 +42,9 @@ interface Counting<Unit> {
   readonly totals: CountTotals;
   /** The position of the first shown unit in the whole list. Undefined if only the newest units are shown. */
   readonly offset: number | undefined;
-  /** The positions of the shown units for the title, such as ": 51-100". Empty until the user has turned a page. */
+  /** The positions of the shown units, such as ": 51-100". Empty until the user has turned a page. */
   readonly range: string;
-  /** The name of the batch to which the units are sent. Empty for hospitals, whose counts have no batches. */
+  /** The name of the batch. Empty for hospitals, whose counts have no batches. */
   readonly batch: string;
 }
 
@@ -54,13 +54,13 @@ interface Description<Unit> {
   readonly wrapperId: PullListId;
   readonly deleteAllId: string;
   readonly save: (placeId: number, unit: ScannedUnit) => Promise<void>;
-  /** Returns a part of the counted units, the newest first. */
+  /** Returns counted units, the newest first. */
   readonly getEntries: (placeId: number, pageSize: number, offset: number) => Promise<Unit[]>;
   readonly getTotals: (placeId: number) => Promise<CountTotals>;
   readonly getQuantity: (placeId: number, item: CountedItem) => Promise<number>;
   readonly getBatch?: (placeId: number) => Promise<string>;
   readonly removeAll: (placeId: number) => Promise<void>;
-  /** Sends the count, and returns the message for the user. `onAccepted` is called after each accepted request. */
+  /** Returns the message for the user. `onAccepted` is called after each accepted request. */
   readonly commit: (place: CountedPlace, onAccepted: () => unknown) => Promise<NumberedError | undefined>;
   readonly openEntry: (place: CountedPlace, unit: Unit) => unknown;
   /** Rows at the end of the page that open other pages. */
@@ -92,7 +92,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
   const quantityOf = ({ id: placeId }: CountedPlace, { catalog, lotCode }: CountedItem) =>
     getQuantity(placeId, { catalog: catalog.toUpperCase(), lotCode: lotCode.toUpperCase() });
 
-  /** Reads the units from `offset` on, or only the newest units if there is no offset. */
+  /** Reads the units from `offset` on, by default only the newest units. */
   async function load(offset?: number, isTurned = false): Promise<void> {
     const { place } = self.record;
     const [units, totals, batch = ''] = await Promise.all([
@@ -109,7 +109,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     await fields.forgetUnless(async (item) => (await quantityOf(place, item)) > 0);
   }
 
-  /** Shows the next (1) or the previous page (-1) of the list. Shows the last page again if there is no next page. */
+  /** Shows the next (1) or the previous page (-1) of the list, or the last page again if there is no next page. */
   async function turnPage(steps: number): Promise<void> {
     const { offset = 0, totals } = self.record;
     const next = offset + steps * pageSize;
@@ -127,7 +127,6 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     return { ...outcome, total: await quantityOf(place, outcome.item) };
   }
 
-  /** Stores the unit, and then plays the sound for its expiry date. Units without a date have no sound. */
   async function submit(place: CountedPlace, texts: EnteredTexts): Promise<ScanOutcome> {
     const outcome = await store(place, texts);
     const sound = outcome.result === 'written' && expirySound(outcome.item.expirationDate);
@@ -135,10 +134,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     return outcome;
   }
 
-  /**
-   * Scans with the camera. If a unit has expired or soon expires, the camera closes, so that the user notices the
-   * warning.
-   */
+  /** Closes the camera if a unit has expired or soon expires, so that the user notices the warning. */
   const openCamera = (place: CountedPlace) =>
     scanWithCamera({
       settings: countSettings(),
@@ -163,13 +159,13 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
   /** The message of the last commit. */
   let told = '';
 
-  /** Sends the count. When the result arrives, the user may be on another page, or signed out. */
+  /** When the result arrives, the user may be on another page, or signed out. */
   const commitCount = (place: CountedPlace) =>
     withNews(
       () => place.name,
       async ({ notify, tellOfWork, isForPresentUser }) => {
-        // Remove the hint how to commit, and the message about the last commit. The name of the place may have been
-        // added to this message.
+        // Remove the hint how to commit, and the message about the last commit, which may begin with the name of the
+        // place.
         for (const text of [told, `${place.name}: ${told}`, howToSend()]) fields.withdraw(text);
         const sending = commit(place, () => tryCatch(load));
         self.draw();
@@ -184,15 +180,12 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
         if (outcome?.number === committed && isStillHere) toastMsg.showMsg(told);
         else if (outcome?.number === committed || outcome?.number === nothingToCommit) await notify(outcome);
         else if (outcome) return tellOfWork(noticeOfCount(outcome, place));
-        // During the commit, the user may have entered more units, which are still unsent, and then left the page.
+        // During the commit, the user may have entered more units and then left the page.
         if (isForPresentUser()) await tellUnsent(place);
       },
     );
 
-  /**
-   * Submits the typed unit. If the fields are empty, shows how to send the count, because the user may have tapped the
-   * button for this purpose.
-   */
+  /** If the fields are empty, shows how to send the count, because the user may have tapped the button to send it. */
   async function submitTyped(): Promise<void> {
     const isEmpty = Object.values(self.record.scan.texts).every((text) => text.trim() === '');
     await fields.submit();
@@ -200,9 +193,9 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
   }
 
   /**
-   * Warns the user if the place has unsent units. Does nothing while the user is still on the page of the place, or on
-   * a page that was opened from there, for example the page of one unit. Also does nothing during a commit, because
-   * `commitCount` calls this function again when the commit ends.
+   * Warns the user if the place has unsent units. Does nothing on the page of the place, or on a page that was opened
+   * from there, for example the page of one unit. During a commit, does nothing either, because `commitCount` calls
+   * this function again at the end.
    */
   async function tellUnsent(place: CountedPlace): Promise<void> {
     const isOpen = pageFramework.openPages.includes(id) && isSamePlace(place, self.record.place);

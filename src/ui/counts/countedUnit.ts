@@ -1,4 +1,4 @@
-/** Draws a counted unit in a list, with its expiry date, and chooses the sound for the expiry date. */
+/** Draws a counted unit in a list, and chooses the sound for its expiry date. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { readExpiry } from '../../bl/counts/expiry.ts';
 import { app } from '../../bl/settings/app.ts';

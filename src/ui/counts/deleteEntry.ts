@@ -17,10 +17,7 @@ interface Deletion {
   readonly remove: () => Promise<void>;
 }
 
-/**
- * Returns the question whether to delete the unit. If the server may already have the unit, the question also says that
- * the unit is not deleted on the server.
- */
+/** If the server may already have the unit, the question also says that the unit is not deleted on the server. */
 function question(unit: CountedUnit | undefined): string {
   const isThere = unit?.committedToServer === 1;
   const more = isThere ? 'msgEntryStaysOnServer' : unit?.wasSent ? 'msgEntryMayStayOnServer' : undefined;

@@ -63,7 +63,7 @@ interface EntryPage {
   readonly catalog: string;
   readonly lotCode: string;
   readonly quantity: string;
-  /** The stored catalog number, lot and quantity as one text, to find out whether the user has changed them. */
+  /** The stored entry as one text, to find out whether the user has changed the entry. */
   readonly stored: string;
 }
 

@@ -11,7 +11,7 @@ import { tapRow } from '../rows.ts';
 interface PlaceRow {
   readonly id: number;
   readonly name: string;
-  /** The name of the branch. It is shown below the name of the place. */
+  /** Shown below the name of the place. */
   readonly branchName?: string | undefined;
   readonly onTap: () => unknown;
 }

@@ -30,7 +30,7 @@ import { placeList } from './placeList.ts';
 
 type Warehouse = Awaited<ReturnType<typeof getWarehouses>>[number];
 
-/** Returns the name of the warehouse. Adds the branch if another branch has a warehouse of the same name. */
+/** Adds the branch to the name if another branch has a warehouse of the same name. */
 function fullName({ id, name, branchName }: Warehouse, all: readonly Warehouse[]): string {
   const hasNamesake = all.some((other) => other.name === name && other.id !== id);
   return hasNamesake && branchName ? `${name}, ${branchName}` : (name ?? '');

@@ -20,7 +20,7 @@ interface HomeRow {
   /** The key of the row's label. */
   readonly name: string;
   readonly icon: TemplateResult;
-  /** Returns true if the row is disabled for this user. Called whenever the page is drawn. */
+  /** Called whenever the page is drawn. */
   readonly isGreyed?: () => boolean;
   readonly onTap: () => void;
 }
@@ -50,8 +50,8 @@ function openInventoryCount(): void {
 }
 
 /**
- * Returns a function that opens a report. Off line, the function shows an error with the number `offLineNumber`,
- * because reports are not stored on the device.
+ * Returns a function that opens a report. Off line, the function shows the error `offLineNumber`, because reports are
+ * not stored on the device.
  */
 function openReport(offLineNumber: number, choosePage: () => string | Promise<string>) {
   return () =>

@@ -9,7 +9,7 @@ const halves = [
   { mode: 'onLine', name: 'btnOnline', label: 'lbl_online' },
 ] as const;
 
-/** Returns the row with the switch. `draw`: a function that draws the page again, called after each change. */
+/** `draw` draws the page again after each change. */
 export function appModeRow(appMode: Preferences['appMode'], draw: () => void): TemplateResult {
   const turnOver = () => {
     handleOnlineOfflineSwitch();

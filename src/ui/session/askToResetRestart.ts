@@ -9,7 +9,7 @@ import { hasUnsentWork } from '../../database/renewTables.ts';
 /** Milliseconds to wait until the database says whether there is unsent work. */
 const patience = 2000;
 
-/** Returns the question. It contains a warning if this user or another user of the device has unsent work. */
+/** The question contains a warning if any user of the device has unsent work. */
 async function question(): Promise<string> {
   // If the database cannot be read, ask without the warning, because the user may need the reset to repair the app.
   const isUnsent = await within(patience, hasUnsentWork()).catch(() => false);

@@ -6,7 +6,7 @@ import { confirm } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import { idLabel, switchRow } from '../rows.ts';
 
-/** Returns the row with the switch. `draw`: a function that draws the page again, called after each change. */
+/** `draw` draws the page again after each change. */
 export function caseSyncRow(id: string, draw: () => void): TemplateResult {
   return switchRow({
     id,

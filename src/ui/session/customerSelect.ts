@@ -16,10 +16,7 @@ interface Customers {
   newCustomer: string;
 }
 
-/**
- * True for the second tap of a double tap. The first tap has deleted a row, and the second must not delete the next
- * row.
- */
+/** True for the second tap of a double tap, which must not delete the next row. */
 const isSecondTap = ({ detail }: MouseEvent) => detail > 1;
 
 const customerRow = (customer: string, isSelected: boolean) => html`
@@ -76,7 +73,7 @@ async function loadCustomers(): Promise<void> {
   });
 }
 
-/** Deletes a company from the list. Afterwards, no company is selected. The data of the company stay on the device. */
+/** Deletes a company from the list. The data of the company stay on the device. */
 async function remove(customer: string): Promise<void> {
   await customerSelect.removeSelectedCustomer(customer);
   customerSelect.selectedCustomer('');

@@ -70,8 +70,8 @@ const eye = html`<svg id="eyeIcon" viewBox="0 0 24 24" width="24" height="24" fi
 </svg>`;
 
 /**
- * A button for developers that opens the database page. Read the setting directly in this condition. Otherwise the
- * build tool cannot remove the button from released builds.
+ * A button for developers. Read the setting directly here, so that the build tool can remove the button from released
+ * builds.
  */
 const databaseOpener =
   import.meta.env.VITE_DEVELOPMENT === 'true'
@@ -137,7 +137,7 @@ function view(record: SignIn) {
 /** True if a sign-in has failed since the page was opened. */
 let hasFailed = false;
 
-/** Prepares the page for the next sign-in. If no company is selected, also clears the user name. */
+/** Prepares the page for the next sign-in. */
 function startSignIn(): void {
   const customer = customerSelect.getSelectedCustomer();
   if (singleSignOn.current?.customer !== customer) singleSignOn.current = undefined;
@@ -162,9 +162,7 @@ function enter(startPage: StartPage): void {
   pageFramework.goToLeft(`#${startPage}`);
 }
 
-/**
- * Returns the user of the single sign-on, or the name and password in the fields if the company has no sign-on page.
- */
+/** If the company has no sign-on page, returns the name and password in the fields. */
 function enteredCredentials(): Credentials {
   const { customer, userName, password } = loginPage.record;
   const { current } = singleSignOn;
@@ -190,8 +188,8 @@ async function signIn(): Promise<void> {
 let signOnWindow: SignOnWindow | undefined;
 
 /**
- * Opens the sign-on page of the company, and signs the user in with the result of this page. The app stays usable
- * meanwhile, because the sign-on page may never send a result. Another tap opens the sign-on page again.
+ * Signs the user in with the result of the company's sign-on page. The app stays usable meanwhile, because the sign-on
+ * page may never send a result. Another tap opens the sign-on page again.
  */
 async function signOn(current: SignOn): Promise<void> {
   signOnWindow?.close();
@@ -224,8 +222,8 @@ const askAgainAfter = 5000;
 
 /**
  * Asks the server whether the users of the company sign in with a password or on a sign-on page, and shows the fields
- * for that. If the server does not answer, repeats the question after some seconds. If `isAtOnce` is true and the last
- * sign-on is still valid, signs the user in without a tap.
+ * for that. Repeats the question until the server answers. If `isAtOnce` is true and the last sign-on is still valid,
+ * signs the user in without a tap.
  */
 async function checkIsSSOEnabled(customer: string, isAtOnce: boolean): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
@@ -246,7 +244,6 @@ async function checkIsSSOEnabled(customer: string, isAtOnce: boolean): Promise<v
   if (isAtOnce && current && isRunning(current)) await signIn();
 }
 
-/** Opens the sign-in page, and shows the reason. Closes all dialogs and overlays first. */
 export function returnToSignIn(number: number, text: string): void {
   // If the sign-in page is already open, keep its dialogs, because they belong to the next sign-in.
   if (pageFramework.currentPage !== loginPage.id) dismissAllNotification();
@@ -256,8 +253,8 @@ export function returnToSignIn(number: number, text: string): void {
 }
 
 /**
- * Called if the server has no labels for the user. Clears the sign-in page, so that the user starts again by choosing a
- * company. Does nothing on other pages, because the user is already signed in there.
+ * Called if the server has no labels for the user, who then starts again by choosing a company. Does nothing on other
+ * pages, because the user is already signed in there.
  */
 function beginAnew(): void {
   if (pageFramework.currentPage !== 'login') return;
@@ -269,7 +266,7 @@ onScreen.timedOut.listen((number) => returnToSignIn(number, message('msgAppWasIn
 onScreen.askForCustomer.listen(beginAnew);
 onScreen.notice.listen(tellOfWork);
 onScreen.question.listen(async (question, answered) => {
-  // Do not ask on the sign-in page: the question is for the user who has just signed out, not for the next user.
+  // Do not ask on the sign-in page, because the question is for the user who has just signed out.
   if (pageFramework.currentPage === loginPage.id) return;
   const position = await ask(question);
   if (position >= 0) await tryCatch(() => answered(position));
@@ -298,7 +295,6 @@ export const loginPage: Page<SignIn> = page({
   },
 });
 
-/** Enters the name of the user who signed in last. */
 export function showLatestUser(): void {
   loginPage.change({ userName: historyLogin.getLatestUsername() ?? '' });
 }

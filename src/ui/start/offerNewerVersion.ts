@@ -17,8 +17,8 @@ export async function offerNewerVersion(refusal?: OutdatedVersion): Promise<void
 }
 
 /**
- * Called when the server requires a newer version of the app. Offers to change to this version. If the version is not
- * stored on the device yet, starts to download it and tells the user.
+ * Offers the newer version that the server requires. If this version is not stored on the device yet, starts to
+ * download it and tells the user.
  */
 export async function replaceOutdated(refusal: OutdatedVersion): Promise<void> {
   if (await hasNewerVersion()) return offerNewerVersion(refusal);

@@ -78,8 +78,8 @@ async function onDeviceReady(pages: HTMLElement): Promise<void> {
     return;
   }
   watchClock();
-  // The next step can delete the running version of the app, to change to a newer version. So it must wait until the
-  // databases are open, because then no other tab uses the running version.
+  // This step can delete the running version of the app. So wait until the databases are open, because then no other
+  // tab uses the running version.
   const isNewerReady = await isNewerVersionReady().catch(log);
   showLabels();
   // Ask before the user can sign in, because the app reloads if the user agrees.

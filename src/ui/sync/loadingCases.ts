@@ -9,10 +9,7 @@ import { syncPage } from './syncPage.ts';
 
 const id = 'loadingCaseFromTheServer';
 
-/**
- * Asks whether the user wants to work off line, with the cases that are stored on the device. If the user agrees, opens
- * the home page, and otherwise calls `otherwise`.
- */
+/** Opens the home page if the user agrees to work off line with the stored cases. Otherwise calls `otherwise`. */
 async function offerHome(otherwise?: () => void): Promise<void> {
   const isHere = pageFramework.thisVisit();
   const isOffLine = await offerOffLine(confirm);

@@ -1,6 +1,6 @@
 /**
- * The local data page. It shows how many entries of each list are on the device and on the server. When the page opens,
- * it downloads the lists that differ. The user can select more lists.
+ * The local data page shows how many entries of each list are on the device and on the server. It downloads the lists
+ * that differ, and the lists that the user selects.
  */
 import './localData.css';
 import { html, nothing } from 'lit-html';
@@ -23,7 +23,7 @@ import { localDataRows } from './localDataRows.ts';
 
 interface LocalData {
   lists: typeof downloadList;
-  /** The page that Back opens if this page was opened after a sign-in. If undefined, Back opens the previous page. */
+  /** The page that Back opens after a sign-in. If undefined, Back opens the previous page. */
   backTarget: string | undefined;
 }
 
@@ -47,10 +47,7 @@ const allLists = localDataRows.map(([id]) => id);
 
 const leadingNumber = (count: Count | undefined) => Number.parseInt(String(count), 10) || 0;
 
-/**
- * Shows how many selected lists are still to be downloaded, and how many of their entries are downloaded. Entries that
- * the device had before the download are not counted.
- */
+/** Shows how many selected lists are still to be downloaded, and how many of their entries this download has stored. */
 function whatIsLeft({ marked, isDownloading, get }: typeof downloadList) {
   if (marked.length === 0) return html`<p></p>`;
   if (!isDownloading && marked.map(get).some(({ state }) => state === 'failed')) {
@@ -91,7 +88,7 @@ const view = ({ lists }: LocalData) => html`
 /** Milliseconds for which the user can see that all lists are downloaded, before the next page opens. */
 const endPause = 1000;
 
-/** Scrolls to the first list that was not downloaded, because its row may be outside the visible part of the page. */
+/** Scrolls to the first list that was not downloaded, because its row may not be visible. */
 function showMarkedRow(): void {
   const [first] = downloadList.marked;
   if (first) document.getElementById(first)?.scrollIntoView({ block: 'center', behavior: 'smooth' });
@@ -107,7 +104,6 @@ async function downloadMarked(): Promise<void> {
     return;
   }
   await new Promise((resolve) => setTimeout(resolve, endPause));
-  // Do not open the next page if the user has left this page or has started another download.
   if (!isHere() || downloadList.isDownloading) return;
   pageFramework.goToRight(manualDownload.isOn() ? '#settings' : '#home');
 }
@@ -133,7 +129,7 @@ function dataItemClick(id: string): void {
   downloadList.change(id, { isMarked: !downloadList.get(id).isMarked });
 }
 
-/** Called if the user leaves the page because the server does not answer. Tells the user how many lists are missing. */
+/** Called if the user leaves the page because the server does not answer. */
 function giveUp(): void {
   const { length } = downloadList.marked;
   downloader.giveUp();
@@ -184,8 +180,8 @@ export const settingsScr = {
 
   /**
    * Called if an earlier download was interrupted. The page itself only selects the lists whose number of entries
-   * differs from the number on the server. This function also selects the lists that have no such number, and the cases
-   * and the kits, because this sign-in does not download them in any other way.
+   * differs from the number on the server. This function also selects the lists without such a number, and the cases
+   * and the kits, because this sign-in does not download them otherwise.
    */
   unsuccessful(target: string): void {
     void errorAlert(1146, message('msgErrorDownloadUnfinished'));
@@ -198,7 +194,7 @@ export const settingsScr = {
       'downloadLanguage',
       'downloadItemUserPreferences',
     ];
-    // Wait until no download is running, because a running download deselects each list that it has completed.
+    // Wait until no download is running, because a download deselects each list that it has completed.
     void downloader.settled().then(() => downloadList.change(alwaysMarked, { isMarked: true }));
   },
 };

@@ -1,4 +1,4 @@
-/** The page that shows a running Case Sync. The row "Case Sync" on the home page opens it. */
+/** The page that shows a running Case Sync. */
 import { manualSync } from '../../bl/sync/caseSync.ts';
 import { showError } from '../../core/dialogs.ts';
 import { pageFramework } from '../../core/pageFramework.ts';

@@ -1,7 +1,4 @@
-/**
- * The list from which the user chooses a discrepancy code, which is the reason for a price. A tap on a code also closes
- * the list.
- */
+/** The list from which the user chooses a discrepancy code, which is the reason for a price. */
 import { html, render } from 'lit-html';
 import { showDialog } from '../../core/dialogs.ts';
 import { type Id, isSameId } from '../../core/id.ts';
@@ -14,11 +11,11 @@ interface CodeList {
   readonly listId: string;
   readonly closeId: string;
   readonly codes: readonly PriceCode[];
-  /** The id of the code that is already chosen, or "" if there is none. */
+  /** The id of the chosen code, or "" if there is none. */
   readonly chosen: Id;
 }
 
-/** Shows the list. Returns undefined if the user closes the list without choosing a code. */
+/** Returns undefined if the user closes the list without choosing a code. */
 export async function chooseCode(list: CodeList): Promise<PriceCode | undefined> {
   const { id, listId, closeId, codes, chosen } = list;
   const dialog = document.createElement('dialog');

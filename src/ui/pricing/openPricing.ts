@@ -22,7 +22,7 @@ async function bringUpToDate(openCase: OpenCase): Promise<void> {
   if (!openCase.isUnsaved && isOnline() && (await isOutdated(openCase))) await renewOpenCase(openCase);
 }
 
-/** Returns the open case, or undefined if another case is open now. After a download, the open case is a new object. */
+/** Returns undefined if another case is open now. After a download, the open case is a new object. */
 function stillOpen({ id }: OpenCase): OpenCase | undefined {
   const openCase = currentCase.get();
   return openCase?.id === id ? openCase : undefined;
@@ -55,14 +55,13 @@ async function showPrices(openCase: OpenCase): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
   let isWaiting = true;
   const loaded = await underOverlay(() => load(openCase, () => isWaiting && isStillHere()));
-  // From now on, ignore prices that arrive. They could replace the prices of the user's next attempt.
+  // Ignore prices that arrive later, because they could replace the prices of the user's next attempt.
   isWaiting = false;
   if (!loaded || !isStillHere()) return;
   const { rows } = loaded;
   priceLookupPage.open(loaded.openCase, { rows, wasUnsaved: loaded.openCase.isUnsaved });
 }
 
-/** Opens the price lookup. If the case has unsaved changes, saves it first, so that the server has all units. */
 export async function openPriceLookup(openCase: OpenCase): Promise<void> {
   if (!isOnline()) throw new NumberedError(2056, message('msgPriceUpdateOnline'));
   const isStillHere = pageFramework.thisVisit();
@@ -73,7 +72,7 @@ export async function openPriceLookup(openCase: OpenCase): Promise<void> {
 
 export async function openPricing(openCase: OpenCase): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
-  // If the download fails, open the page nevertheless. The page shows a hint if prices are missing.
+  // Open the page even if the download fails. The page shows a hint if prices are missing.
   await underOverlay(() => bringUpToDate(openCase).catch(log));
   const shown = stillOpen(openCase);
   if (!shown || !isStillHere()) return;

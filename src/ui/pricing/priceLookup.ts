@@ -1,7 +1,6 @@
 /**
- * The page of the price lookup. For each used unit, it shows the present price and the price from the hospital's
- * contracts, and the user chooses a price. Sending the choices locks the case. If the case is already locked, the
- * page only shows its prices.
+ * The page of the price lookup. For each used unit, the user chooses between the present price and the price from the
+ * hospital's contracts. Sending the choices locks the case. For a locked case, the page only shows the prices.
  */
 import './pricing.css';
 import dayjs from 'dayjs';
@@ -50,7 +49,7 @@ interface PriceLookup {
   readonly isLookedUp: boolean;
   /** The id of a unit that needs a discrepancy code before the choices can be sent. */
   readonly lacking: number | undefined;
-  /** True while prices are requested or sent. The overlay disappears after a minute, but the buttons stay disabled. */
+  /** True while prices are requested or sent. Disables the buttons, because the overlay disappears after a minute. */
   readonly isBusy: boolean;
 }
 
@@ -65,7 +64,7 @@ function replaceRow(changed: PriceRow): void {
   });
 }
 
-/** Shows the changed row at once, and then stores it. If the storing fails, shows the former row again. */
+/** Shows the changed row at once. If the row cannot be stored, shows the former row again. */
 async function changeRow(openCase: OpenCase, row: PriceRow, changed: PriceRow): Promise<void> {
   replaceRow(changed);
   try {
@@ -113,7 +112,7 @@ async function busy(work: () => Promise<unknown>): Promise<void> {
   priceLookupPage.change({ isBusy: false });
 }
 
-/** Requests the prices from the contracts. Repeats the user's earlier choices, which are in the rows `chosen`. */
+/** Requests the prices from the contracts, and repeats the user's earlier choices (`chosen`). */
 async function lookUp(openCase: OpenCase, chosen: readonly PriceRow[] = []): Promise<void> {
   priceLookupPage.change({ isLookedUp: true });
   const rows = await getPriceUpdates(openCase, priceLookupPage.record.rows);

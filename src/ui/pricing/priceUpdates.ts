@@ -1,6 +1,5 @@
 /**
- * The steps after a tap on "Get Price Updates". Before the server can look up the prices, the user may have to answer
- * questions about the case and to choose one of several contracts.
+ * After a tap on "Get Price Updates", the user may have to answer questions about the case, and to choose a contract.
  */
 import { html, type TemplateResult } from 'lit-html';
 import { currentCase, type OpenCase } from '../../bl/case/openCase.ts';
@@ -24,7 +23,7 @@ const radio = (group: string, id: string, text: unknown, isOn: boolean, onTap: (
   html`<label class="row"><input id=${id} type="radio" ${markField({ group, isOn, onTap })} />
     <span>${text}</span></label>`;
 
-/** Asks the questions. `yes` contains the earlier answers, because the user can return to the questions. */
+/** `yes` contains the earlier answers, because the user can return to the questions. */
 const askTypes = (questions: readonly string[], yes: readonly boolean[]) =>
   popup<{ yes: readonly boolean[] }>({
     id: 'getPriceUpdate_open',
@@ -71,10 +70,7 @@ const askContract = (openCase: OpenCase, contracts: readonly Contract[]) =>
     `,
   });
 
-/**
- * Returns the rows with the new prices. Returns undefined if there are no new prices, or if the user cancels or leaves
- * the page.
- */
+/** Returns undefined if there are no new prices, or if the user cancels or leaves the page. */
 export async function getPriceUpdates(
   openCase: OpenCase,
   rows: readonly PriceRow[],
@@ -97,8 +93,7 @@ export async function getPriceUpdates(
     const offer = await underOverlay(async () => ({ contracts: await readContracts(openCase, type) }));
     if (!offer || !isAwaited()) return undefined;
     const { contracts } = offer;
-    // Only ask the user if there are several contracts. If there is only one contract, the server uses this contract
-    // anyway.
+    // Do not ask if there is only one contract, because the server uses this contract anyway.
     if (!contracts || contracts.length === 1) return request(type);
     const choice = await askContract(openCase, contracts);
     if (choice) return request(type, choice.chosen);

@@ -32,7 +32,7 @@ interface PricingItem {
   readonly storedUnits: readonly UnitPrice[];
   /** The position of a unit that needs a discrepancy code, because its price is not the list price. */
   readonly unexplained: number | undefined;
-  /** True during a save. The overlay disappears after a minute, but the Save button stays disabled. */
+  /** True during a save. Disables the Save button, because the overlay disappears after a minute. */
   readonly isSaving: boolean;
 }
 

@@ -29,7 +29,7 @@ interface PricingList {
   /** Undefined until the lines are read. */
   readonly lines: readonly UsageLine[] | undefined;
   readonly hasUnsaved: boolean;
-  /** The freight while the user is typing it. Afterwards undefined, because the freight is then part of the case. */
+  /** The freight while the user is typing it. Afterwards, the freight is part of the case. */
   readonly typedFreight: number | undefined;
   /** True while the price lookup is being opened. Its button is then disabled. */
   readonly isOpening: boolean;

@@ -16,8 +16,7 @@ export const addImageToCase = (caseId: Id): Promise<void> =>
     await downloadCase(caseId);
     if (!isStillHere()) return;
     const openCase = await failingWith([1021, 'msgProblemInLoadingCaseData'], async () => {
-      // `openStoredCase` would also copy the usage, so that changes can be undone. This is not needed, because the user
-      // cannot change the case here.
+      // Do not call `openStoredCase`, because it also copies the usage, which is only needed to undo changes.
       const stored = await readCase(caseId);
       if (!stored) throw new Error(`Case ${caseId} is not on this device.`);
       currentCase.set(stored);

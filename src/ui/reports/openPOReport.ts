@@ -1,6 +1,6 @@
 /**
- * The reports about cases without a PO. One page lists the cases. The other page lists the orders of each case, for
- * hospitals that give each order its own PO.
+ * The reports about cases without a PO. One page lists the cases. The other page lists their orders, for hospitals that
+ * give each order its own PO.
  */
 import '../case/caseList.css';
 import '../case/caseRows.css';
@@ -36,10 +36,7 @@ import { addImageToCase } from './addImageToCase.ts';
 import { lastRequest } from './lastRequest.ts';
 import { reportRep } from './reportRep.ts';
 
-/**
- * Returns the price of the case. If its units have several currencies, the server's sum is meaningless, so only the
- * currencies are returned.
- */
+/** Omits the server's sum if the units have several currencies, because such a sum is meaningless. */
 const caseValue = ({ currencyCodes = '', dollarValue }: OpenPO) =>
   currencyCodes.includes(',') ? currencyCodes : `${currencyCodes} ${dollarValue}`;
 
@@ -62,8 +59,8 @@ interface Description {
 
 const maxLength = 50;
 /**
- * Milliseconds after which the user is told that the PO was not saved. The overlay's own time limit is longer, and its
- * message does not mention the PO. If the server accepts the PO later, the report is still updated.
+ * Milliseconds after which the user is told that the PO was not saved. This is shorter than the time limit of the
+ * overlay, whose message does not mention the PO. If the server accepts the PO later, the report is still updated.
  */
 const patience = 40_000;
 const dayForm = 'YYYY-MM-DD';
@@ -84,10 +81,7 @@ const isSame = (one: OpenPO, other: OpenPO | undefined) =>
 function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<OpenPOReport> {
   const ask = lastRequest();
 
-  /**
-   * Closes the open row, and opens `openRow` if this row is given. Returns false if the user wants to keep the PO that
-   * was typed in the open row.
-   */
+  /** Closes the open row, and opens `openRow` if it is given. Returns false if the user wants to keep the typed PO. */
   async function openInstead(openRow?: OpenPO): Promise<boolean> {
     const isTyped = self.record.po !== '';
     if (isTyped && !(await confirmDestruction(2087, message('msgErrorPriceUpdateNotSaved')))) return false;
@@ -105,7 +99,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     await request();
   }
 
-  /** Downloads the report. The row into which the user is entering a PO stays open. */
+  /** The row into which the user is entering a PO stays open. */
   function request(): Promise<void> {
     const { starts, ends } = self.record;
     self.change({ rows: undefined });
@@ -227,8 +221,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     arrive() {
       // Select the user's date format again, because the last case may have changed it.
       selectDateTimeFormats(app.customerSettings.isoDateTimeFormat);
-      // Reset the page only if the user comes from the home page. If the user returns from the photos of a case, keep
-      // the typed PO.
+      // If the user returns from the photos of a case, keep the typed PO.
       if (pageFramework.currentPage === 'home') {
         self.change({ starts: monthsAgo(1), ends: monthsAgo(0), openRow: undefined, po: '' });
       }

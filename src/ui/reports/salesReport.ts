@@ -24,7 +24,6 @@ interface SalesReport {
 
 const thisMonth = () => dayjs().format('YYYY-MM');
 
-/** The user can choose a month from January of last year to December of next year. */
 function limits() {
   const year = dayjs().year();
   return { first: `${year - 1}-01`, last: `${year + 1}-12` };

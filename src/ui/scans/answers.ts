@@ -13,10 +13,7 @@ import { type Answer, type EnteredItem, entryText, type ScanPlace } from './scan
 
 export type Written = Extract<ScanOutcome, { readonly result: 'written' }>;
 
-/**
- * Returns the text for an added item. If the same item was added before, the text also contains the total, for example
- * "now ×2".
- */
+/** If the same item was added before, the text also contains the total, for example "now ×2". */
 export function writtenText({ item, total = 1 }: Omit<Written, 'result'>, rfid = ''): string {
   const { catalog, lotCode, description, isUnknown } = item;
   const lot = lotCode && `, ${label('lbl_lot_code')} ${lotCode.toUpperCase()}`;
@@ -35,7 +32,7 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
   const change = (answers: readonly Answer[]) => page().change({ scan: { ...page().record.scan, answers } });
   const isShown = (entered: Subject) => pageFramework.currentPage === page().id && entered === subject();
 
-  /** Adds a line. Removes the line about the last success, and any line with the same text or the same item. */
+  /** Adds a line. Removes the line about the last success, and any line with the same text or item. */
   function add(added: Answer): void {
     const isSame = ({ text, item }: Answer) =>
       text === added.text || (item && added.item && itemOf(item) === itemOf(added.item));
@@ -51,10 +48,7 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
   const refusalOf = (entered: Subject, text: string, number?: number) =>
     new NumberedError(number, `${nameOf(entered)}\n${text}`);
 
-  /**
-   * Shows a refusal as a line, because a dialog would block the next scans. If the user has left the page, the message
-   * is shown on the current page.
-   */
+  /** If the user has left the page, the refusal is shown on the current page. */
   function refuse(entered: Subject, text: string, number?: number): void {
     playBeside(invalidSound);
     if (isShown(entered)) answer(new NumberedError(number, text), 'refusal');
@@ -94,7 +88,7 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
     tell,
     withdraw: (text: string) => change(given().filter((one) => one.text !== text)),
 
-    /** Removes the lines about items that no longer exist, for example because the user has deleted them. */
+    /** Removes the lines about items that no longer exist. */
     async forgetUnless(isThere: (item: EnteredItem) => boolean | Promise<boolean>): Promise<void> {
       for (const one of given()) {
         if (one.item && !(await isThere(one.item))) change(given().filter((other) => other !== one));

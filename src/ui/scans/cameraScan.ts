@@ -33,10 +33,7 @@ function requireWarned(): void {
   throw new NumberedError(2026, text);
 }
 
-/**
- * Plays the refusal sound and throws the error, which closes the camera view. If the GTIN is not in the catalog, the
- * message also contains the GTIN.
- */
+/** Throws the error, which closes the camera view. If the GTIN is not in the catalog, adds the GTIN to the message. */
 function fail(error: unknown, { catalog }: EnteredTexts, { settings, unknownItem }: CameraScans): never {
   playBeside('audio/beep-invalid.mp3');
   // `submit` refuses an unknown GTIN with the number `unknownScannedItem` for a case, and `unknownItem` for a count.
@@ -85,7 +82,7 @@ export async function scanWithCamera(scans: CameraScans): Promise<void> {
   throw new NumberedError(2027, [message('msgCanceledCameraScannedItem'), ...missed].join('\n'));
 }
 
-/** Scans RFID tags one after another, and ignores all other codes. The camera view closes if a tag is refused. */
+/** Ignores all codes except RFID tags. The camera view closes if a tag is refused. */
 export async function scanTagsWithCamera({ settings, submit }: CameraScans): Promise<void> {
   let errors: readonly NumberedError[] = [];
   const watch = createLabelWatch((codes) => readTags(codes, settings), settings);

@@ -8,7 +8,7 @@ import type { ItemTexts, ScanSettings } from '../../external/barcodes.ts';
 import { writtenText } from './answers.ts';
 import { entryText } from './scanRecord.ts';
 
-/** Returns a text with the catalog number, the lot and the description. */
+/** Names the item by its catalog number, lot and description. */
 export async function nameImplant(
   texts: ItemTexts,
   settings: ScanSettings,

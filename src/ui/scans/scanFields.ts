@@ -1,6 +1,6 @@
 /**
- * The fields for a hand scanner, which types the text of a barcode and presses Enter. The field is then emptied at
- * once, so that the user can scan the next barcode.
+ * The fields for a hand scanner, which types the text of a barcode and presses Enter. Enter empties the field at once,
+ * so that the user can scan the next barcode.
  */
 import './scans.css';
 import { html, type TemplateResult } from 'lit-html';
@@ -29,9 +29,9 @@ type Field = 'catalog' | 'lot' | 'rfid';
 type Submit<Subject> = (subject: Subject, entry: EnteredTexts) => Promise<ScanOutcome>;
 
 interface Description<Subject> extends ScanPlace<Subject> {
-  /** The ids of the fields. A page without RFID tags has no `rfid` field. */
+  /** A page without RFID tags has no `rfid` field. */
   readonly fieldIds: Readonly<Partial<Record<Field, string>>>;
-  /** Stores an entry. Entries are stored in the order of the calls. */
+  /** Stores entries in the order of the calls. */
   readonly submit: Submit<Subject>;
 }
 
@@ -44,10 +44,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
   const namings = inTurn();
   const state = () => page().record.scan;
   const change = (values: Partial<ScanRecord>) => page().change({ scan: { ...state(), ...values } });
-  /**
-   * Returns the field for the next scan. This is the lot field if the catalog field shows a number that waits for its
-   * lot.
-   */
+  /** Returns the lot field if the catalog field shows a number that waits for its lot. */
   const nextField = () => {
     const { texts, written, isRefused } = state();
     return texts.catalog && texts.catalog === written.catalog && !isRefused ? 'lot' : 'catalog';
@@ -55,9 +52,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
   const focus = (name: Field = nextField(), options?: FocusOptions) =>
     document.getElementById(fieldIds[name] ?? '')?.focus(options);
 
-  /**
-   * Shows the result. A refused entry is written back into the fields for correction, unless the next scan has begun.
-   */
+  /** Writes a refused entry back into the fields for correction, unless the next scan has begun. */
   function tell(entered: Subject, entry: EnteredTexts, outcome: ScanOutcome): void {
     const left = outcome.result === 'refused' && isShown(entered) && outcome.left;
     const isFree = !pairs.waiting() && !isTyped(state());
@@ -83,8 +78,8 @@ export function scanFields<Subject>(description: Description<Subject>) {
   }
 
   /**
-   * Called before the first character is typed. Removes a text that the page itself has written into the field.
-   * Otherwise, the new text would be appended to the old text.
+   * Called before the first character is typed. Removes a text that the page itself has written into the field, because
+   * the new text would be appended.
    */
   function beginText(field: Field): void {
     const { texts, written } = state();
@@ -99,10 +94,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
       change({ waiting: [...state().waiting, name] });
     });
 
-  /**
-   * Processes a scan when all earlier scans are processed. The fields are emptied at once, so that the next scan can
-   * begin.
-   */
+  /** Processes a scan after all earlier scans. Empties the fields at once, so that the next scan can begin. */
   async function workOff(entered: Subject, field: Field, text: string): Promise<void> {
     const before = state();
     const { texts, written } = before;
@@ -115,8 +107,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
     change({ texts: { catalog, lot: '', rfid }, written: { ...noTexts, catalog }, isRefused: false });
     if (field !== 'rfid' || catalog) focus();
     const naming = isWaiting && showWaiting(text);
-    // Play the warning sound, so that the user notices the question. Do not play the refusal sound, because the user
-    // would then scan the item again.
+    // Play the warning sound for the open question. After the refusal sound, the user would scan the item again.
     if (isWaiting) playBeside('audio/beep-warning.wav');
     await turns.add(async () => {
       await naming;
@@ -147,8 +138,8 @@ export function scanFields<Subject>(description: Description<Subject>) {
     if (text.trim() === '') return;
     if (field === 'catalog' && text === written.catalog) return focus('lot');
     if (readScan(text, settings()).kind === 'other') {
-      // The barcode contains neither a number nor a lot, but for example only a date. If a catalog number was scanned
-      // before, this number still waits for its lot, unless the user has removed the number from the field.
+      // The barcode contains neither a number nor a lot, but for example only a date. A number that was scanned before
+      // still waits for its lot, unless the user has removed this number from the field.
       change({ texts: { ...texts, [field]: '' } });
       playBeside('audio/beep-invalid.mp3');
       return turns.add(async () => showFirst(entered));
@@ -157,7 +148,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
     await (isMended && !isBarcode(text, settings()) ? submit() : workOff(entered, field, text));
   }
 
-  /** Adds what the fields contain. The user can add an item without a lot in this way. */
+  /** Adds what the fields contain, even if the item has no lot. */
   async function submit(): Promise<void> {
     const entered = subject();
     const before = state();
@@ -174,7 +165,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
     });
   }
 
-  /** Adds what was typed or scanned last, after the user has left the page. Messages are shown on the current page. */
+  /** After the user has left the page, adds what was typed or scanned last. */
   async function enterLast(entered: Subject, before: ScanRecord, submitLast: Submit<Subject>): Promise<void> {
     const entry = await turns.add(() => pairs.end(entered, before));
     if (!entryText(entry)) return;
@@ -192,8 +183,8 @@ export function scanFields<Subject>(description: Description<Subject>) {
     submit,
 
     /**
-     * Called for each item that the camera has scanned. If the number or the lot of this item is still in a field from
-     * an earlier scan, the field is emptied.
+     * Called for each item that the camera has scanned. Empties a field that still contains the item's number or lot
+     * from an earlier scan.
      */
     async ofCamera(entered: Subject, storing: Promise<ScanOutcome>): Promise<ScanOutcome> {
       const outcome = await storing;
@@ -209,8 +200,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
       const onKey = ({ key }: KeyboardEvent) => {
         if (key === 'Enter') void tryCatch(() => onEnter(name));
       };
-      // Do not draw the page again. The field already shows the text, and nothing else on the page depends on this
-      // text.
+      // Do not draw the page again, because nothing else on the page depends on this text.
       const onType = (text: string) =>
         Object.assign(page().record, { scan: { ...state(), texts: { ...state().texts, [name]: text } } });
       return html`<label for=${fieldIds[name]}>${label(labelKey)}</label>
@@ -220,9 +210,8 @@ export function scanFields<Subject>(description: Description<Subject>) {
     },
 
     /**
-     * Empties the fields when the user leaves the page. A complete barcode is added. If the user has typed an item, the
-     * app asks whether to add it. `submitLast` is used instead of `submit`, because `submit` can depend on the page.
-     * Resolves when the user has answered, and the item is stored or refused.
+     * Empties the fields when the user leaves the page. Adds a complete barcode, and asks whether to add a typed item.
+     * `submitLast` replaces `submit`, which can depend on the page. Resolves when the item is stored or refused.
      */
     async leave(submitLast = store): Promise<void> {
       const entered = subject();

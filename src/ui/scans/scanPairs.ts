@@ -1,6 +1,6 @@
 /**
  * Combines the catalog number and the lot of a box, which the user scans one after the other. `bl/scans/scanOrder.ts`
- * decides which scans belong together. This file shows the results and asks the user if necessary.
+ * decides which scans belong together. This file shows the results, and asks the user.
  */
 import { type EnteredTexts, isWholeItem, noTexts, readOne } from '../../bl/scans/scannedItem.ts';
 import { scannerOptions } from '../../bl/scans/scannerOptions.ts';
@@ -15,7 +15,7 @@ import { isTyped, itemFields, type ScanPlace, type ScanRecord } from './scanReco
 
 const fieldOf = ({ kind }: Scan) => (kind === 'lot' ? 'lot' : 'catalog');
 
-/** Returns a function that chooses between two messages: one for a lot, and one for a number. */
+/** Returns a function that chooses the message for a lot or for a number. */
 const say = (ofLot: string, ofNumber: string) => (scan: Scan) =>
   message(scan.kind === 'lot' ? ofLot : ofNumber, scan.name);
 const earlyText = say('msgLotIsEarly', 'msgItemIsEarly');
@@ -29,7 +29,7 @@ export function scanPairs<Subject>(
   let scanned = nothingYet;
   let isAsking = false;
 
-  /** Stores the next state. If a scan no longer waits for its lot or number, the line about it is removed. */
+  /** Removes the line about a scan that no longer waits for its lot or number. */
   function setScanned(next: Scanned): void {
     const { first } = scanned;
     scanned = next;
@@ -44,8 +44,8 @@ export function scanPairs<Subject>(
   }
 
   /**
-   * Returns what the fields contain. If they contain an RFID tag and a scan that can be a lot, this scan is not
-   * returned. It continues to wait for its catalog number.
+   * Returns what the fields contain. If they contain an RFID tag, a scan that can be a lot is not returned, because
+   * this scan still waits for its catalog number.
    */
   function takeEntry(record: ScanRecord): EnteredTexts {
     dropRemoved(record);
@@ -59,8 +59,8 @@ export function scanPairs<Subject>(
   }
 
   /**
-   * Shows the text like a refusal, but plays the warning sound. If users heard the refusal sound, they would scan the
-   * box again, and the box would count twice.
+   * Plays the warning sound, because after the refusal sound users would scan the box again, and the box would count
+   * twice.
    */
   function callAttention(text: string): void {
     answer(text, 'refusal');
@@ -69,7 +69,7 @@ export function scanPairs<Subject>(
 
   const nameOf = (texts: ItemTexts) => nameImplant(texts, settings(), unknownItem);
 
-  /** Asks the user whether the texts are on one box. Scans that arrive before the answer are processed afterwards. */
+  /** Asks the user whether the texts are on one box. */
   async function askAbout(entered: Subject, texts: ItemTexts): Promise<boolean> {
     const name = await nameOf(texts);
     if (!isShown(entered)) return false;
@@ -84,7 +84,7 @@ export function scanPairs<Subject>(
   async function follow(entered: Subject, step: Step): Promise<ItemTexts | undefined> {
     const { next, implant, alone = [], early, repeated, question } = step;
     if (question) {
-      // The user has now scanned both barcodes. Remove the line that asked for the second barcode.
+      // Remove the line that asked the user to scan the second barcode.
       if (scanned.first) withdraw(earlyText(scanned.first));
       const isOne = await askAbout(entered, textsOf(question.implant));
       if (isOne) scannerOptions.isLotFirst = question.isLotFirst;
@@ -136,7 +136,7 @@ export function scanPairs<Subject>(
     /** Returns the scan that waits for its lot or number, for example `{ catalog: 'VPK-F03' }`. */
     waiting: () => scanned.first && { [fieldOf(scanned.first)]: scanned.first.name },
 
-    /** Processes a scan. Returns the catalog number and the lot once both were scanned. */
+    /** Returns the catalog number and the lot once both were scanned. */
     add: (entered: Subject, scan: Scan) => follow(entered, take(scan, scanned, scannerOptions.isLotFirst)),
 
     /** Reports that a text was not added, because its lot or its number is missing. */
@@ -146,8 +146,8 @@ export function scanPairs<Subject>(
     },
 
     /**
-     * Called when the user leaves the page. If the last scan still lacks its lot or its number, reports this scan as
-     * not added. Returns the typed texts.
+     * Called when the user leaves the page. If the last scan still lacks its lot or number, reports this scan as not
+     * added. Returns the typed texts.
      */
     async end(entered: Subject, before: ScanRecord): Promise<EnteredTexts> {
       const last = isTyped(before) ? takeEntry(before) : noTexts;

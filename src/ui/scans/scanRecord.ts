@@ -19,23 +19,19 @@ export interface Answer {
 
 export interface ScanRecord {
   readonly texts: EnteredTexts;
-  /**
-   * The texts that the page itself has written into the fields. Such a text is removed when the user types in its
-   * field.
-   */
+  /** The texts that the page itself has written into the fields. The user's typing replaces them. */
   readonly written: EnteredTexts;
   /**
-   * True if `written` is a refused entry that the user can correct. False if `written` is a scanned number without its
-   * lot, or a scanned lot without its number.
+   * True if `written` is a refused entry that the user can correct. Otherwise, `written` is a scanned number without
+   * its lot, or a lot without its number.
    */
   readonly isRefused: boolean;
-  /** The names of the scans that wait for the user's answer to a question, with the oldest first. */
+  /** The names of the scans that wait for the user's answer to a question, the oldest first. */
   readonly waiting: readonly string[];
   readonly answers: readonly Answer[];
 }
 
 export interface ScanPlace<Subject> {
-  /** The page that contains the fields. */
   readonly page: () => {
     readonly id: string;
     readonly record: { readonly scan: ScanRecord };
@@ -47,11 +43,10 @@ export interface ScanPlace<Subject> {
   readonly nameOf: (subject: Subject) => string;
   readonly settings: () => ScanSettings;
   /**
-   * Called if a scanned box is not added. The page then resets the values that were meant only for this box, such as
-   * the quantity.
+   * Called if a scanned box is not added, to reset the values that were meant only for this box, such as the quantity.
    */
   readonly onMissed?: () => void;
-  /** The number of the message about a GTIN that is not in the catalog. The default is `unknownScannedItem`. */
+  /** The message number for a GTIN that is not in the catalog, by default `unknownScannedItem`. */
   readonly unknownItem?: number;
 }
 
@@ -68,8 +63,8 @@ export const isTyped = ({ texts, written }: ScanRecord): boolean =>
   ([...itemFields, 'rfid'] as const).some((field) => texts[field] !== written[field]);
 
 /**
- * Returns everything that was scanned or typed but not added. Refused scans are included until the user closes their
- * lines, even if the user has added the items in another way.
+ * Describes everything that was scanned or typed but not added. Includes refused scans until the user closes their
+ * lines, even if the items were added in another way.
  */
 export function unsavedScans(
   { texts, waiting, answers }: ScanRecord,

@@ -16,9 +16,9 @@ interface Caption {
   /** `x` and `y` set the middle of the caption. If `x` is 4, the middle is at a quarter of the picture's width. */
   readonly x: number;
   readonly y: number;
-  /** Sets the font size. If `size` is 20, the font size is a twentieth of the picture's width. */
+  /** If `size` is 20, the font size is a twentieth of the picture's width. */
   readonly size: number;
-  /** True if the text runs from top to bottom, like the barcodes on this sticker. */
+  /** True if the text runs from top to bottom. */
   readonly isTurned?: boolean;
 }
 
@@ -42,13 +42,13 @@ function drawCaption({ key, x, y, size, isTurned }: Caption): SVGTemplateResult 
     transform=${isTurned ? `rotate(90 ${middle} ${line})` : nothing}>${label(key)}</text>`;
 }
 
-/** Draws the outline of a sticker. The two captions on the sticker show where its barcodes are. */
+/** Draws the outline of a sticker. Captions show where its barcodes are. */
 const sticker = (x: number, y: number, wide: number, high: number) =>
   svg`<rect x=${x} y=${y} width=${wide} height=${high} rx="10" />`;
 
 /**
- * Draws how stickers should lie on the sheet. The crossed-out stickers show the wrong way: the lot is above the catalog
- * number, and the app cannot combine the two.
+ * Draws how stickers should lie on the sheet. On the crossed-out stickers, the lot is above the catalog number, and the
+ * app cannot combine the two.
  */
 const placement =
   (): TemplateResult => html`<svg id="stickerSheetOrientation" viewBox="0 0 ${width} ${height}"

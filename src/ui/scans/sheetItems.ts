@@ -40,10 +40,7 @@ const row = ({ texts, catalog, lotCode }: StickerEntry, onRemove: () => void): T
     @click=${onRemove}>${icons.trash}</button>
 </li>`;
 
-/**
- * Lets the user remove wrong items, and add the picture to the case if `canAddPicture` is true. Returns undefined if
- * the user cancels.
- */
+/** Lets the user remove wrong items. Returns undefined if the user cancels. */
 export async function confirmSheetItems(
   codes: readonly FoundCode[],
   settings: ScanSettings,

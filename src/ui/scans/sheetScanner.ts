@@ -73,8 +73,7 @@ function settings(change: (next: Partial<TileScales>) => void): TemplateResult {
 }
 
 /**
- * Asks the user for pictures of the sheet until a picture contains a barcode. Returns undefined if the user closes the
- * popup without such a picture.
+ * Asks for pictures of the sheet until a picture contains a barcode. Returns undefined if the user closes the popup.
  */
 export async function scanSheet(): Promise<ReadSheet | undefined> {
   const dialog = document.createElement('dialog');

@@ -1,6 +1,6 @@
 /**
- * Asks whether to add an item that the user has typed, but not added before leaving the page. The user may have typed
- * the text for another reason. If the item is not added, a message says so.
+ * Asks whether to add an item that the user has typed, but not added before leaving the page. If the user cannot
+ * answer, a message says that the item was not added.
  */
 import { type EnteredTexts, findInCatalog, identify } from '../../bl/scans/scannedItem.ts';
 import { unreadNotices } from '../../bl/unreadNotices.ts';
@@ -14,7 +14,7 @@ import { isBarcode } from '../../external/barcodes.ts';
 import { type Answers, writtenText } from './answers.ts';
 import { entryText, type ScanPlace } from './scanRecord.ts';
 
-/** Asks the user. Stores `notice` until they answer, because the phone may close the app before. */
+/** Stores `notice` until the user answers, because the phone may close the app before. */
 async function askOrKeep(text: string, notice: NumberedError): Promise<number> {
   const user = currentSession.select();
   unreadNotices.keep(user, notice).catch(log);

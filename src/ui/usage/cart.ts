@@ -27,9 +27,9 @@ interface Cart {
   /** The id of a unit in the selected line. The buttons "+" and "−" change the quantity of this line. */
   readonly selectedId: number | undefined;
   /**
-   * "+" adds a copy of a unit. The copy becomes a separate line if it differs from the unit, for example because RFID
-   * tags are not copied. The keys of this map are the ids of such copies. The value is the id of a unit in the line
-   * whose "+" was tapped.
+   * "+" copies a unit. The copy becomes a separate line if it differs from the unit, for example because RFID tags are
+   * not copied. The keys of this map are the ids of such copies. The value is the id of a unit in the line whose "+"
+   * was tapped.
    */
   readonly beside: ReadonlyMap<number, number>;
   readonly signedBy: Readonly<Partial<Record<Signer, string>>>;
@@ -41,8 +41,8 @@ const lineOf = ({ lines }: Cart, unit: number | undefined) =>
 const selectedLine = (record: Cart) => lineOf(record, record.selectedId);
 
 /**
- * Returns the id of the unit that "−" removes. If "+" has added units of `line` as separate lines, returns the newest
- * of these units. Otherwise, returns the newest unit of `line`. Returns undefined if only one unit is left.
+ * Returns the id of the unit that "−" removes. This is the newest unit that "+" has added to `line` or beside `line`.
+ * Returns undefined if only one unit is left.
  */
 function lastAdded(record: Cart, line: UsageLine): number | undefined {
   const ids = idsOf(line);
@@ -52,8 +52,8 @@ function lastAdded(record: Cart, line: UsageLine): number | undefined {
 }
 
 /**
- * Keeps the lines in their order after a change, so that no line moves away from the user's finger. If "+" has added a
- * separate line, the new line is placed below the line whose "+" was tapped.
+ * Keeps the order of the lines, so that no line moves away from the user's finger. If "+" has added a separate line,
+ * this line is placed below the line whose "+" was tapped.
  */
 function inPlace(before: readonly UsageLine[], lines: readonly UsageLine[], beside: Cart['beside']) {
   const places = new Map(before.flatMap((line, place) => idsOf(line).map((id) => [id, place])));
@@ -67,8 +67,8 @@ function inPlace(before: readonly UsageLine[], lines: readonly UsageLine[], besi
 let stepping: Promise<void> = Promise.resolve();
 
 /**
- * Adds or removes one unit. Taps are processed one after another, because each tap needs the result of the previous
- * tap. Meanwhile, the user may have selected another line or left the page.
+ * Processes taps one after another, because each tap needs the result of the previous tap. Meanwhile, the user may have
+ * selected another line or left the page.
  */
 function step(openCase: OpenCase, steps: 1 | -1): Promise<void> {
   const { selectedId } = cartPage.record;
@@ -105,8 +105,8 @@ function faultsOf({ refusedTags }: OpenCase, line: UsageLine): UnitFaults {
 }
 
 /**
- * Returns the lines that show their price, because another line has the same item at a different price. Lines that the
- * server has not priced yet are left out.
+ * Returns the lines that show their price, because another line has the same item at a different price. Omits lines
+ * that the server has not priced yet.
  */
 function findPricedApart(lines: readonly UsageLine[]): ReadonlySet<UsageLine> {
   const prices = new Map<string, Set<number>>();

@@ -1,4 +1,4 @@
-/** The lists from which the user chooses addresses and replenishment methods. `onChoose` receives the choice. */
+/** The lists from which the user chooses addresses and replenishment methods. */
 import { html, nothing } from 'lit-html';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';
 import { getReplenishTo, getShipTo } from '../../bl/usage/usageAddresses.ts';

@@ -8,8 +8,7 @@ import { classLabel, valueRow } from '../rows.ts';
 export interface ItemDetails {
   readonly catalog: string;
   readonly description: string;
-  // If one of these values is undefined, its row is not shown. If it is an empty text, the row is shown without a
-  // value.
+  // The row of an undefined value is not shown. The row of an empty text is shown without a value.
   readonly lotCode?: string;
   readonly kitName?: string;
   readonly available?: number;

@@ -76,7 +76,7 @@ const save = (openCase: OpenCase, line: UsageLine) =>
     pageFramework.goBack();
   });
 
-/** Asks the user, and then deletes the line. Returns false if the user does not agree. */
+/** Returns false if the user does not agree. */
 export async function removeLine(openCase: OpenCase, { id }: UsageLine): Promise<boolean> {
   const isMeant = await confirmDestruction(2005, message('msgRemoveUsageEntry'));
   if (isMeant) await failingWith([1034, 'msgErrorUsageRemove'], () => removeByIds(openCase, id));

@@ -1,7 +1,4 @@
-/**
- * The list of a case's usage. The list can have hundreds of lines, so only the first ten and the visible lines are
- * drawn.
- */
+/** The list of a case's usage. Draws only the first ten and the visible lines, because there can be hundreds. */
 import { html, type TemplateResult } from 'lit-html';
 import { inParts } from '../../core/lists.ts';
 import type { UsageLine } from '../../database/usage/usageReads.ts';

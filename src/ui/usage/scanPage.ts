@@ -204,8 +204,7 @@ export const scanPage: CasePage<ScanPage> = casePage<ScanPage>({
     await fields.forgetUnless((item) => lines.some((line) => itemOf(line) === itemOf(item)));
     return { lines };
   },
-  // Do not scroll up to the focused field, because a user who has opened a line returns to this line in the list. The
-  // page scrolls up to the field at the next scan.
+  // Do not scroll up to the focused field, because the user may return from a line further down the list.
   shown: () => focusNext({ preventScroll: true }),
   leave() {
     const { quantity } = scanPage.record;

@@ -38,7 +38,7 @@ export async function scanStickers(openCase: OpenCase, quantity: number): Promis
   const chosen = await confirmSheetItems(sheet.codes, scanSettings(openCase.settings), canAddPicture);
   if (!chosen) return undefined;
   const { entries, addsPicture } = chosen;
-  // Do not wait for the upload of the picture. It can take minutes, and the items must be stored at once.
+  // Do not wait for the upload of the picture, because it can take minutes.
   if (addsPicture) void addImageToImaging(openCase, sheet.picture);
   const refusals = await underOverlay(() => postUsageList(openCase, entries, quantity));
   return refusals && { count: entries.length - refusals.length, refusals };

@@ -56,10 +56,7 @@ const accept = (openCase: OpenCase) =>
 
 const titles = { account: 'lbl_account_signature', salesRep: 'lbl_sales_rep_signature' };
 
-/**
- * Closes the page. If a signature was drawn, first asks the user whether to discard it, because the signer may have
- * left already.
- */
+/** Asks the user before discarding a signature, because the signer may have left already. */
 async function giveUp(): Promise<void> {
   const isDrawn = signaturePage.record.strokes !== '';
   if (isDrawn && !(await confirmDestruction(2087, message('msgErrorPriceUpdateNotSaved')))) return;

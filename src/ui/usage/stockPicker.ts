@@ -51,8 +51,8 @@ export const stockLocationsPage = casePage({
 });
 
 /**
- * The locations whose stock is being downloaded. While a download is "running", Back asks the user whether to stop the
- * download. After the user has stopped the download, Back leaves the page.
+ * The locations whose stock is being downloaded. While a download is "running", Back asks whether to stop the download.
+ * After the user has stopped the download, Back leaves the page.
  */
 const refreshing = new Map<StockLocation['id'], 'running' | 'stopped'>();
 

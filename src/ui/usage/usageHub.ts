@@ -1,7 +1,4 @@
-/**
- * The first page of a case's usage. From here, the user opens the pages for adding items, and the list of the added
- * items.
- */
+/** The first page of a case's usage. It opens the pages for adding items, and the list of the added items. */
 import './usage.css';
 import { html } from 'lit-html';
 import { type CaseSummary, noSummary, readCaseSummary } from '../../bl/case/caseSummary.ts';

@@ -41,25 +41,25 @@ interface Answer extends SurgeryTime {
   /** Undefined if the user has changed the time since the last check. */
   readonly isAvailable: boolean | undefined;
   readonly shortages: readonly Shortage[];
-  /** True if the next step posts the case. False if the next step asks the server for another time. */
+  /** True if the next step posts the case. Otherwise, the next step asks the server for another time. */
   readonly isToPost: boolean;
 }
 
 /**
- * Returns the error for a new case whose kits could not be checked. The original error can tell the user that the case
- * was saved, but a new case is not saved before it is posted.
+ * Returns the error for a new case. The original error can say that the case was saved, but a new case is not saved
+ * before it is posted.
  */
 const notChecked = (reason: NumberedError) =>
   reason instanceof EndedSession ? reason : failureError(noAnswer, reason);
 
 /**
- * Saves the case, so that the server can check its kits. Returns the open case, which can be a new object after the
- * save, or undefined if the server has not accepted the case.
+ * Returns the open case, which can be a new object after the save, or undefined if the server has not accepted the
+ * case.
  */
 async function saveForCheck(openCase: OpenCase, isAwaited: () => boolean): Promise<OpenCase | undefined> {
   if (!(await askAboutShipments(openCase))) return undefined;
   const obstacle = await validateCase(openCase);
-  // Stop if the case was closed during the validation, or if the user no longer waits.
+  // The case may have been closed during the validation.
   if (currentCase.get() !== openCase || !isAwaited()) return undefined;
   if (obstacle && isNewCase(openCase)) throw notChecked(obstacle);
   const { result, notice } = await saveCase(openCase, 'check', obstacle);
@@ -95,13 +95,13 @@ async function askForKits(formerCase: OpenCase, isAwaited: () => boolean): Promi
   };
 }
 
-/** True if the user may not move the surgery. The app then does not offer to find another time. */
+/** True if the user may not move the surgery. */
 function isTimeFixed(openCase: OpenCase): boolean {
   const locked = lockedFields(openCase);
   return locked.has('surgeryDate') || locked.has('surgeryTime');
 }
 
-/** Asks the server for a time at which all kits are available. After an error, returns the former answer. */
+/** Asks the server for a time at which all kits are available. Returns the former answer after an error. */
 async function askForTime(openCase: OpenCase, answer: Answer): Promise<Answer> {
   try {
     const proposed = await failingWith(noAnswer, () => getAdjustedSurgeryDateTime(openCase, answer));

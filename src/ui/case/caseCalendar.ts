@@ -114,10 +114,7 @@ async function showWeek(week: CaseWindow): Promise<void> {
   await refresh();
 }
 
-/**
- * Opens the calendar from the home page, and shows the present week. A user who returns from a case sees the week that
- * was shown before.
- */
+/** Opens the calendar at the present week. A user who returns from a case sees the week that was shown before. */
 export function openCaseCalendar(): void {
   const { start } = today();
   left = undefined;

@@ -66,10 +66,7 @@ function dateLine({ record }: OpenCase): string {
 
 interface CaseDetail {
   readonly summary: CaseSummary;
-  /**
-   * True during a save. The buttons are disabled then, because the overlay disappears after a minute even if the save
-   * is still running.
-   */
+  /** True during a save. Disables the buttons, because the overlay disappears after a minute. */
   readonly isSaving: boolean;
   /** True after the user has tried to save the case. The rows then show requests for missing values. */
   readonly isAskedFor: boolean;

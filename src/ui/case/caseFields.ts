@@ -36,9 +36,8 @@ export interface CaseRow {
   readonly isRequired?: true | RequiredField;
   /** The answer in this row that some branches require before usage is entered. */
   readonly usageAnswer?: UsageAnswer;
-  /** The field that the row shows. If the field is locked, the row cannot be tapped. */
+  /** If this field is locked, the row cannot be tapped. */
   readonly field?: CaseField;
-  /** The page that a tap opens, or the function that a tap calls. */
   readonly opens?: `#${string}` | ((openCase: OpenCase) => unknown);
 }
 
@@ -49,7 +48,6 @@ const hasStatus =
   (...ids: readonly number[]) =>
   ({ original }: OpenCase) =>
     ids.includes(original.caseStatusID);
-/** True if the case was posted. Photos, prices and assigned kits are only shown for posted cases. */
 const isPosted = (openCase: OpenCase) => !isNewCase(openCase);
 const hasRevisionInfo = ({ settings }: OpenCase) => settings.revisionInfoEnabled;
 

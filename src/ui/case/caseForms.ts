@@ -37,10 +37,7 @@ interface FormChoice {
   /** The people who can receive the form by e-mail. */
   readonly recipients: readonly Recipient[];
   readonly emailIds: readonly number[];
-  /**
-   * False until the user has chosen recipients. Until then, all recipients are selected when the list of recipients
-   * opens.
-   */
+  /** Until the user has chosen recipients, all recipients are selected when their list opens. */
   readonly hasChosenEmails: boolean;
 }
 
@@ -52,7 +49,7 @@ const checkRow = (id: string, text: string, isOn: boolean, onTap: () => unknown)
     <input id=${id} type="checkbox" ${markField({ isOn, onTap })} /><span>${text}</span>
   </label>`;
 
-/** Asks the user who receives the form. Returns undefined if the user cancels. */
+/** Returns undefined if the user cancels. */
 async function chooseEmails({ recipients, emailIds, hasChosenEmails }: FormChoice) {
   if (recipients.length === 0) {
     toastMsg.showMsg(label('lbl_no_emails_available'));
@@ -182,10 +179,10 @@ async function chooseForm(
   return { companyIds: [], emailIds: everybody.map(({ emailId }) => emailId) };
 }
 
-/** Saves the case. Returns true if the server has accepted the case. */
+/** Returns true if the server has accepted the case. */
 async function saveFirst(openCase: OpenCase, isAwaited: () => boolean): Promise<boolean> {
   const obstacle = await validateCase(openCase);
-  // Stop if the case was closed during the validation, or if the user no longer waits.
+  // The case may have been closed during the validation.
   if (currentCase.get() !== openCase || !isAwaited()) return false;
   const { result, notice } = await saveCase(openCase, 'post', obstacle);
   if (notice) await onScreen.notice.raise(noticeOfCase(notice, openCase.id, result));
@@ -219,7 +216,7 @@ const button = (openCase: OpenCase, form: CaseForm, id: string, letters: string)
     title=${label(`lbl_${form}`)} ?disabled=${isNewCase(openCase)}
     @click=${() => tryCatch(() => openForm(openCase, form))}><small>PDF</small> ${letters}</button>`;
 
-/** The buttons are disabled for a new case, because the server has no forms for a new case. */
+/** The buttons are disabled for a new case, because the server has no forms for it. */
 export const formButtons = (openCase: OpenCase): TemplateResult => html`
   ${button(openCase, 'SurgeryEntryForm', 'btnPDFSurgeryEntryForm', 'SEF')}
   ${button(openCase, 'SalesOrderForm', 'btnPDFSalesOrderForm', 'SOF')}

@@ -12,7 +12,6 @@ function goToCase(): void {
   pageFramework.goToRight('#caseDetailList');
 }
 
-/** Draws the button that opens the case page, for the footer of another page. */
 export const backToCaseButton = (): TemplateResult =>
   html`<button class="btnBackToCase secondary" type="button"
     @click=${goToCase}>${label('btnBackToCase')}</button>`;
@@ -27,7 +26,6 @@ interface Cart {
   readonly opens?: `#${string}`;
 }
 
-/** Draws the cart with the number of its units, for the header of a page. */
 export function cartButton({ id, labelKey, units, countClass, opens }: Cart): TemplateResult {
   const content = html`${icons.cart}<span class=${countClass}>${units}</span>`;
   const name = `${label(labelKey)}: ${units}`;

@@ -59,7 +59,7 @@ interface CaseList {
 /** The list that was shown when the user left the page, and the row at the top of this list. */
 let left: { readonly list: string; readonly place: CasePlace | undefined } | undefined;
 
-/** The top row before a search. The list returns to this row if the user cancels the search. */
+/** The top row before a search, which is restored if the user cancels the search. */
 let beforeSearch: CasePlace | undefined;
 
 const isByDay = ({ sortBy }: Pick<CaseList, 'sortBy'>) => sortBy === 'C_procDateTime';
@@ -110,7 +110,7 @@ const view = ({ cases, known, sortBy, days, search, viewBy, isSearching, searchT
   </footer>
 `;
 
-/** Reads the cases of the given days from the device and shows them. Without `days`, reads all cases. */
+/** Without `days`, shows all cases on the device. */
 async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
   const choice = await caseViewSort.get();
   let cases: readonly ListedCase[] = [];
@@ -139,7 +139,6 @@ async function getCaseHeaders(filter = '', days?: CaseWindow): Promise<void> {
 
 const toTop = () => document.getElementById(wrapper)?.scrollTo({ top: 0 });
 
-/** Scrolls to today if the list shows all cases by day. Otherwise scrolls to the first row. */
 async function toStart(): Promise<void> {
   const { days } = caseListPage.record;
   if (!days && isByDay(caseListPage.record)) await showDay(packDate(new Date(), 'day'));
@@ -154,7 +153,6 @@ async function toPlace(place: CasePlace | undefined): Promise<void> {
 /** Returns a text that identifies the list by its order, representative and days. */
 const nameList = ({ sortBy, viewBy, days }: CaseList) => [sortBy, viewBy, days?.start, days?.end].join('|');
 
-/** Shows the cases of the given days, without a filter. */
 async function showDays(days: CaseWindow | undefined): Promise<void> {
   await getCaseHeaders('', days);
   toTop();

@@ -28,10 +28,10 @@ interface Description<Shown> {
   readonly record: Shown;
   /** The key of the label for the title. By default, the title is the case number. */
   readonly title?: string;
-  /** The key of the label for the back button. The default label is "Back". */
+  /** The key of the label for the back button. */
   readonly backText?: string;
   readonly backId: string;
-  /** Called by the back button. Without this function, the button returns to the previous page. */
+  /** By default, the back button returns to the previous page. */
   readonly back?: (openCase: OpenCase) => unknown;
   /** Draws what is at the right end of the header, for example a button. */
   readonly action?: (openCase: OpenCase, record: Readonly<NoInfer<Shown>>) => TemplateResult | undefined;
@@ -74,7 +74,6 @@ export function casePage<Shown extends object>(description: Description<Shown>):
   async function refresh(): Promise<void> {
     const { openCase } = self.record;
     const values = openCase && (await read?.(openCase).catch(log));
-    // Ignore the values if another case was opened meanwhile.
     if (values && openCase === self.record.openCase) self.change(values as Partial<Shown & Opened>);
   }
 

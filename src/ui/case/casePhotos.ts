@@ -57,7 +57,7 @@ let drawing: OpenCase | undefined;
 
 /** Creates one thumbnail after another, because all full pictures together need too much memory and bandwidth. */
 async function drawThumbnails(openCase: OpenCase): Promise<void> {
-  // Do nothing if the loop below is already running. The loop also handles photos that were added later.
+  // The running loop also handles photos that were added later.
   if (drawing === openCase) return;
   drawing = openCase;
   const next = () => casePhotosPage.record.photos.find(({ url }) => url === undefined);
@@ -85,10 +85,7 @@ async function loadPhotoList(openCase: OpenCase, values: Partial<CasePhotos> = {
   await drawThumbnails(openCase);
 }
 
-/**
- * Downloads the list of photos and shows it. Does nothing if the user has left the page, because the device may already
- * store the list of another case.
- */
+/** Does nothing if the user has left the page, because the device may already store the list of another case. */
 async function reloadGallery(openCase: OpenCase): Promise<void> {
   if (!isShown(openCase)) return;
   casePhotosPage.change({ isLoading: true });
@@ -103,23 +100,20 @@ async function reloadGallery(openCase: OpenCase): Promise<void> {
   }
 }
 
-/** Opens the page. Throws if the app is off line, or if the server does not have the case yet. */
+/** Throws if the app is off line, or if the server does not have the case yet. */
 export function openCasePhotos(openCase: OpenCase): void {
   if (!isOnline()) throw new NumberedError(1038, message('msgErrorImagingInOfflineMode'));
   requireServerCase(openCase);
   pageFramework.goToLeft('#caseDetailList_imaging');
 }
 
-/**
- * Updates the list after a photo was sent or deleted. A failure is only logged, because the user sees a message about
- * the photo anyway.
- */
+/** Only logs a failure, because the user sees a message about the photo anyway. */
 async function reloadAfterChange(openCase: OpenCase): Promise<void> {
   if (isShown(openCase)) await reloadGallery(openCase).catch(log);
   else endSent();
 }
 
-/** Sends a photo. The success message has the message number 1040, or no number if the photo was just taken. */
+/** The success message has the number 1040, or no number if the photo was just taken. */
 const sendPhoto = (openCase: OpenCase, photo: WaitingPhoto, isJustTaken: boolean) =>
   withNews(
     () => nameCase(openCase.id),

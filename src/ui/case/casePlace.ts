@@ -2,14 +2,13 @@
 import { inSections, partSize, type RowCase } from './caseRows.ts';
 
 /**
- * The list scrolls to the row again in this many frames. One scroll is not enough, because rows get their real height
- * only when they are in view.
+ * The number of frames in which the list scrolls to the row again, because rows get their real height only when they
+ * are in view.
  */
 const drawingFrames = 12;
 
 /**
- * The events that show that the user scrolls. Mouse movements are left out, because the mouse often still moves after a
- * click.
+ * The events that show that the user scrolls. Mouse movements are left out, because they often continue after a click.
  */
 const scrolling = ['pointerdown', 'touchmove', 'wheel', 'keydown'] as const;
 
@@ -54,9 +53,8 @@ export function findPlace(): CasePlace | undefined {
 }
 
 /**
- * Moves the focus back to the case that had the focus before. For example, a case loses the focus if its day changes,
- * because the case then gets a new row. Does nothing if the row is not drawn yet, or if the user has moved the focus to
- * something else on the page.
+ * Restores the focus of a case that has a new row, for example because its day has changed. Does nothing if the row is
+ * not drawn yet, or if the user has moved the focus.
  */
 export function focusCase({ focusedId }: CasePlace): void {
   const { activeElement } = document;

@@ -16,7 +16,7 @@ import { classLabel, emptyRow } from '../rows.ts';
 import { caseStatus } from './caseStatus.ts';
 import { openCaseDetail } from './openCaseDetail.ts';
 
-/** The values that a row shows. The calendar does not have all of these values. */
+/** The calendar does not have all of these values. */
 export interface RowCase {
   readonly id: number;
   /** The time of the surgery, for example "2024||01||31||08||30". */
@@ -38,7 +38,7 @@ interface Shown {
   readonly from: 'list' | 'calendar';
   /** True if the cases are grouped by day. If not, each row shows its date. */
   readonly isByDay: boolean;
-  /** The days for which all cases were downloaded. For all other days, the page shows that cases may be missing. */
+  /** The days for which all cases were downloaded. For other days, the page says that cases may be missing. */
   readonly known?: KnownDays | undefined;
   /** The chosen day, for example "2024||01||31". The list shows this day even if it has no cases. */
   readonly chosenDay?: string | undefined;
@@ -111,8 +111,7 @@ export const partSize = 5;
 
 const rowsOf = (cases: readonly RowCase[], shown: Shown) =>
   inParts(cases, partSize).map((part) => {
-    // Without `keyed`, lit could reuse the element of one case for another case. The focus would then move to the wrong
-    // case.
+    // Without `keyed`, lit could reuse the element of one case for another case, which would then have the focus.
     const draw = () => part.map((one) => keyed(one.id, caseRow(one, shown)));
     return html`<ul class="list cases" ${inSight(part.length, draw)}></ul>`;
   });
@@ -125,7 +124,7 @@ function dayRows(day: readonly RowCase[], shown: Shown): TemplateResult {
     ${rowsOf(day, shown)}`;
 }
 
-/** Divides the cases into sections: one for each day, or one for every 50 cases if they are not sorted by day. */
+/** Returns one section for each day, or for every 50 cases if they are not sorted by day. */
 export const inSections = (cases: readonly RowCase[], isDays: boolean): readonly (readonly RowCase[])[] =>
   isDays ? byDay(cases) : inParts(cases, 50);
 
@@ -159,10 +158,7 @@ function missingRows(among: CaseWindow, known: KnownDays): TemplateResult[] {
   ];
 }
 
-/**
- * Draws the cases of each day. Also draws notes for days that are not loaded, because they would otherwise look like
- * free days.
- */
+/** Adds notes for days that are not loaded, because these days would otherwise look free. */
 function dayList(cases: readonly RowCase[], shown: Shown): TemplateResult[] {
   const { known } = shown;
   const days = inSections(cases, true);

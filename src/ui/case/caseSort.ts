@@ -68,8 +68,7 @@ async function apply(): Promise<void> {
   const isOtherView = viewBy !== former.viewBy || isViewChosen !== former.isViewChosen;
   if (!isOtherView || viewBy === 'scheduled' || !isOnline()) return;
   await underOverlay(async () => {
-    // The first call downloads the days from the user's preferences. If the list shows other days, also download these
-    // days.
+    // The first call downloads the days from the user's preferences, and the second call the days of the list.
     const { days } = caseListPage.record;
     await refreshView(viewBy).catch(log);
     if (days) await refreshView(viewBy, days).catch(log);

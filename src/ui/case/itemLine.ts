@@ -18,14 +18,14 @@ interface ItemLine {
   readonly rfid?: string;
   /** The price, if the same lot is also listed with another price. */
   readonly price?: string | undefined;
-  /** A word that is shown beside the catalog number. */
+  /** Shown beside the catalog number. */
   readonly mark?: string | undefined;
 }
 
 const refused = (fault: string | undefined) =>
   fault ? html` <span class="mark warn">${fault}</span>` : nothing;
 
-/** Draws the values of an item. `faults` describes the values that the server has refused. */
+/** `faults` describes the values that the server has refused. */
 export const itemText = (
   { catalog, lotCode, price, description, rfid, mark }: ItemLine,
   faults: UnitFaults = {},
@@ -78,7 +78,7 @@ const infoButton = (catalog: string, onInfo: () => unknown) =>
   html`<button class="icon" type="button" aria-label="${label('lbl_description')} ${catalog}"
     @click=${() => tryCatch(onInfo)}>${icons.info}</button>`;
 
-/** Draws an item, and a button that shows its details. A tap on the item adds it to the cart. */
+/** A tap on the item adds it to the cart. */
 export const itemButton = ({
   isTaken,
   units,
@@ -104,7 +104,7 @@ interface HeldItem extends ItemLine {
   readonly onInfo: () => unknown;
 }
 
-/** Draws an item of the case. A tap shows the buttons that change the quantity, and another tap hides them. */
+/** A tap shows the buttons that change the quantity, and another tap hides these buttons. */
 export function heldItem(held: HeldItem): TemplateResult {
   const { faults, quantity, isSelected, onSelect, deleteId, onDelete, onInfo, ...item } = held;
   const steps = isSelected && held.stepper;

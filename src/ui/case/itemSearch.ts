@@ -1,7 +1,4 @@
-/**
- * Builds a page on which the user searches for items and adds them to a cart. The caller provides the functions that
- * find and add the items.
- */
+/** Builds a page on which the user searches for items and adds them to a cart. */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { tryCatch } from '../../core/dialogs.ts';
@@ -24,7 +21,6 @@ const typingPause = 1000;
 /** The number of letters that a search needs. A single letter would find half of the catalog. */
 const fewestLetters = 2;
 
-/** A catalog number, and how many of its units are in the cart. */
 interface CartUnits {
   readonly catalog: string;
   readonly quantity: number;
@@ -58,15 +54,15 @@ interface Description<Item> {
   readonly isLocked?: (openCase: OpenCase) => boolean;
   /** True if the list is short enough to be shown before the user types anything. */
   readonly isShownWhole?: boolean;
-  /** Returns a page of the results. The first page has the number 0. */
+  /** Returns a page of the results. The first page is 0. */
   readonly find: (openCase: OpenCase, texts: readonly string[], page: number) => Promise<readonly Item[]>;
-  /** Returns the items that are not in the cart yet. Without this function, all items are shown. */
+  /** Returns the items that are not in the cart yet. */
   readonly selectFree?: (openCase: OpenCase, found: readonly Item[]) => Promise<readonly Item[]>;
   readonly line: (item: Item) => ItemDetails;
   readonly onChoose: (openCase: OpenCase, item: Item) => unknown;
   /**
-   * True if each item is a single unit that can be added only once. An added unit stays in the list until the next
-   * search. If it disappeared at once, a quick second tap would add the next unit.
+   * True if each item is a single unit. An added unit stays in the list until the next search, because a quick second
+   * tap would otherwise add the next unit.
    */
   readonly isTakenOnce?: boolean;
   readonly unitsInCart: (openCase: OpenCase) => readonly CartUnits[] | Promise<readonly CartUnits[]>;
@@ -98,13 +94,10 @@ export function itemSearch<Item extends object>(description: Description<Item>):
   const taken = new WeakSet<Item>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let searches = 0;
-  /**
-   * True if a field was emptied since the last search. The next search then starts even if the text is the same as
-   * before.
-   */
+  /** True if a field was emptied since the last search. The same text then starts a new search. */
   let isEmptied = false;
 
-  /** Finds items and shows them. The result is ignored if a newer search has started meanwhile. */
+  /** Ignores the result if a newer search has started. */
   async function load(openCase: OpenCase, texts: readonly string[], page: number): Promise<void> {
     const search = ++searches;
     // Remove the space that phones add after a word.

@@ -22,8 +22,8 @@ export function closeCase(to: OpenCase['openedFrom']): void {
 }
 
 /**
- * Returns a message about changed units that were saved when the work was interrupted. Leaving the case does not undo
- * these changes. Returns an empty text if there are no such units.
+ * Names the changed units that were saved when the work was interrupted, because leaving the case does not undo these
+ * changes.
  */
 async function tellInterrupted(openCase: OpenCase): Promise<string> {
   if (isCaseLocked(openCase)) return '';
@@ -45,7 +45,7 @@ export async function giveUpChanges(openCase: OpenCase): Promise<boolean> {
   const texts = [isAnyUnsaved ? message('msgErrorPriceUpdateNotSaved') : '', interrupted].filter(Boolean);
   if (texts.length > 0 && !(await confirmDestruction(2087, texts.join('\n\n')))) return false;
   if (isAnyUnsaved) await revertCase(openCase);
-  // The user has read the message. Do not show it again.
+  // Do not show the message again.
   if (interrupted) await interruptedUsage.removeByCaseId(openCase.userId, openCase.id);
   return true;
 }

@@ -1,6 +1,6 @@
 /**
- * The page on which the user requests product systems from the loaner bank. One list shows the available systems, and
- * the other list shows the requested systems. A tap moves a system between the lists.
+ * The page on which the user requests product systems from the loaner bank. A tap moves a system between the list of
+ * available systems and the list of requested systems.
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import {
@@ -27,13 +27,13 @@ interface LoanerBank extends ShippingLists {
   readonly known: readonly Named[];
 }
 
-/** Leaves the page. If shipping details are missing, the user must first add them or cancel the request. */
+/** If shipping details are missing, the user must first add them or cancel the request. */
 async function back(openCase: OpenCase): Promise<void> {
   if (lacksShipping(openCase)) await askForShipping(openCase);
   else pageFramework.goBack();
 }
 
-/** Draws a product system. A tap adds it to the request ("+") or removes it ("−"). */
+/** A tap adds the system to the request ("+") or removes it ("−"). */
 function systemRow(openCase: OpenCase, { id, name }: Named, sign: '+' | '\u2212'): TemplateResult {
   const row = { id: `loanerBankSystem${id}`, name: html`<span>${name}</span>` };
   const move = sign === '+' ? askForSystem : dropSystem;

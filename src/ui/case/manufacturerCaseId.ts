@@ -5,7 +5,7 @@ import { label } from '../../core/labels.ts';
 import { markField, textField } from '../fields.ts';
 import { popup } from '../popup.ts';
 
-/** Returns the branch's own name for the manufacturer's case number, or the usual label if there is no such name. */
+/** Some branches have their own name for the manufacturer's case number. */
 export const manufacturerCaseIdName = ({ settings }: OpenCase): unknown =>
   settings.caseIdName || label('lbl_manuf_case_id');
 

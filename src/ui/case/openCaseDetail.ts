@@ -23,13 +23,13 @@ interface Tapped {
   readonly from: OpenCase['openedFrom'];
 }
 
-/** Opens the tapped case. A case of the calendar is downloaded first, because the device may not have it. */
+/** A case of the calendar is downloaded first, because the device may not have it. */
 export const openCaseDetail = ({ caseId, from }: Tapped): Promise<void> =>
   underOverlay(async () => {
     const isStillHere = pageFramework.thisVisit();
     const storedId = from === 'calendar' ? await downloadCase(caseId) : caseId;
     if (!isStillHere()) return;
-    // Remove the page of the former case from the history, so that the case page is not scrolled down when it opens.
+    // Forget the page of the former case, so that the case page is not scrolled down when it opens.
     pageFramework.forget('caseDetailList');
     await showStoredCase(storedId, from);
   });

@@ -32,7 +32,6 @@ const step = 1.5;
 const asTurned = ({ width, height }: Size, turns: number): Size =>
   turns % 2 === 0 ? { width, height } : { width: height, height: width };
 
-/** Returns the scale at which the whole picture fits on the stage. */
 function fittingScale(picture: Size, stage: Size, turns: number): number {
   const { width, height } = asTurned(picture, turns);
   return Math.min(stage.width / width, stage.height / height);
@@ -46,7 +45,7 @@ export function zoomBy(view: PhotoView, factor: number, point: Point = centre): 
   return { ...view, zoom, middle: { x: move('x'), y: move('y') } };
 }
 
-/** Turns the picture as the user sees it. For this, a flipped picture must be turned in the opposite direction. */
+/** A flipped picture must be turned in the opposite direction. */
 export function turnBy(view: PhotoView, quarters: 1 | -1): PhotoView {
   const turns = view.turns + quarters * view.across * view.upright;
   return { ...view, zoom: 1, middle: centre, turns };
@@ -99,7 +98,7 @@ function follow(stage: HTMLElement, move: (from: readonly Point[], to: readonly 
   stage.addEventListener('pointercancel', lift);
 }
 
-/** A button that closes the viewer. The viewer then returns `value`. */
+/** A button that closes the viewer. */
 interface ViewerButton {
   readonly id: string;
   readonly value: string;

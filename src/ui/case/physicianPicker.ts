@@ -1,6 +1,6 @@
 /**
- * The page on which the user chooses the physician of a case: one of the representative's physicians, or one from the
- * public registry, which the user can search on the same page.
+ * The page on which the user chooses the physician of a case: one of the representative's physicians, or a physician
+ * from the public registry.
  */
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { choosePhysician } from '../../bl/case/caseChoices.ts';

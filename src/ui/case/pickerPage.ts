@@ -1,6 +1,6 @@
 /**
- * Builds a page on which the user chooses one of many names, for example a hospital. There can be thousands of names,
- * so the user filters them by typing.
+ * Builds a page on which the user chooses one of many names, for example a hospital. The user filters the names by
+ * typing.
  */
 import './pickerPage.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
@@ -24,7 +24,7 @@ export interface PickerRow {
   /** A text at the end of the row, such as the number of a physician. The search ignores this text, too. */
   readonly value?: string;
   readonly isChosen: () => boolean;
-  /** Stores the choice. The page is closed afterwards, unless this function throws. */
+  /** The page is closed afterwards, unless this function throws. */
   readonly onChoose: () => unknown;
 }
 
@@ -32,10 +32,7 @@ export const comparable = (text: string) => searchText(replaceBrokenJSON(text)).
 
 const comparableNames = new WeakMap<PickerRow, string>();
 
-/**
- * Returns the name for the comparison with the search text, in capital letters and without spaces. The result is kept,
- * because each typed letter searches thousands of names.
- */
+/** Keeps the comparable names, because each typed letter searches thousands of names. */
 function comparableName(row: PickerRow): string {
   const known = comparableNames.get(row) ?? comparable(row.name);
   comparableNames.set(row, known);
@@ -66,7 +63,6 @@ function pickerRow(group: string, row: PickerRow): TemplateResult {
   });
 }
 
-/** Draws the list, but only the rows that are in view. */
 export function pickerRows(
   listId: string,
   rows: readonly PickerRow[],
@@ -95,10 +91,7 @@ export interface Picked {
   readonly search: string;
 }
 
-/**
- * Draws the search field and the filtered list. If the list is empty, shows `request`, for example "Please select
- * Hospital."
- */
+/** If the list is empty, shows `request`, for example "Please select Hospital." */
 export function pickerBody(
   { heading, valueHeading, listId, searchId }: Picker,
   { rows, search }: Picked,

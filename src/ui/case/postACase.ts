@@ -22,7 +22,7 @@ async function begin(type: CaseType): Promise<void> {
   } catch (cause) {
     throw new NumberedError(1030, String(cause), { cause });
   }
-  // Remove the page of the former case from the history, so that the case page is not scrolled down when it opens.
+  // Forget the page of the former case, so that the case page is not scrolled down when it opens.
   pageFramework.forget('caseDetailList');
   pageFramework.goToLeft('#caseDetailList');
 }
@@ -50,7 +50,7 @@ export const postACasePage: Page<Start> = page({
   `,
 });
 
-/** Begins a new case. Without `model`, the case is empty. */
+/** Without `model`, the new case is empty. */
 export function postACase(from: OpenCase['openedFrom'], model?: Model): void {
   postACasePage.change({ from, model });
   pageFramework.goToLeft('#postACase');

@@ -48,7 +48,7 @@ export const preferenceNamePage: CasePage<Cards> = casePage<Cards>({
   },
 });
 
-/** Opens the list of cards. Once the kits are being packed, the user can no longer choose another card. */
+/** Once the kits are being packed, the user can no longer choose another card. */
 function openCards(openCase: OpenCase): void {
   const isOpenToChoice = isNewCase(openCase) || openCase.original.caseStatusID === CASE_STATUS_CODE.NEW;
   if (isOpenToChoice) pageFramework.goToLeft('#caseDetailList_productsSystemsCategory_preferenceName');

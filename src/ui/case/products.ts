@@ -24,7 +24,7 @@ import { comparable } from './pickerPage.ts';
 
 interface Products {
   readonly category: ProdSystemCat | undefined;
-  /** All product systems that the page shows. A system that the user removes from the case stays in this list. */
+  /** A system that the user removes from the case stays in this list. */
   readonly systems: readonly Named[];
   readonly search: string;
 }

@@ -11,10 +11,7 @@ import { fieldRow } from '../rows.ts';
 
 const maxLength = 50;
 
-/**
- * Shortens "||" to "|", because "||" separates values in the texts for the server. This happens while the user types,
- * so that the user sees the PO as it is saved.
- */
+/** Shortens "||" to "|" while the user types, because "||" separates values in the texts for the server. */
 const withoutSeparator = (text: string) => text.replace(/\|{2,}/g, '|');
 
 export function poRow(openCase: OpenCase, { companies }: CaseSummary): TemplateResult | typeof nothing {

@@ -46,7 +46,7 @@ export const itemRequestPage = itemSearch({
   cart: (units) => cartButton({ ...requestedCart, units, opens: '#case_requested_inventory_items_view' }),
 });
 
-/** Removes the item if the user confirms. Returns false if the user cancels. */
+/** Returns false if the user cancels. */
 async function remove(openCase: OpenCase, id: Id): Promise<boolean> {
   const isMeant = await confirmDestruction(2005, message('msgRemoveInventoryEntry'));
   if (isMeant) removeItem(openCase, id);

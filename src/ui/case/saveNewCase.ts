@@ -10,10 +10,7 @@ import { closeCase } from './leaveCase.ts';
 import { postACase } from './postACase.ts';
 import { saveAndTell, whileSaving } from './saveOpenCase.ts';
 
-/**
- * Posts the case. If the user begins another case afterwards, the new case gets the same hospital, physician and
- * procedure.
- */
+/** If the user begins another case afterwards, the new case gets the same hospital, physician and procedure. */
 export async function postCase(
   openCase: OpenCase,
   next: 'other' | 'list',
@@ -25,9 +22,9 @@ export async function postCase(
   if (next === 'other' && result === 'sent') {
     postACase(openCase.openedFrom, { like: openCase, isCopy: false });
   } else {
-    // Scroll the case list to the day of the case, where the user looks for the case.
+    // Scroll the case list to the day of the case.
     caseListPage.change({ dayToShow: packDate(openCase.record.surgeryDate, 'day') });
-    // The calendar does not contain unsent cases, so open the case list after saving an unsent case.
+    // The calendar does not contain unsent cases, so open the case list for an unsent case.
     closeCase(result === 'sent' ? openCase.openedFrom : 'list');
   }
 }

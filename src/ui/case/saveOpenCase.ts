@@ -33,7 +33,7 @@ const askToExit = () =>
 
 const refusedItems: readonly unknown[] = [2200, 2201];
 
-/** Checks the case. If the server refuses used items, opens the cart, which shows what is wrong with them. */
+/** If the server refuses used items, opens the cart, which shows what is wrong with them. */
 async function validate(openCase: OpenCase): Promise<NumberedError | undefined> {
   const isStillHere = pageFramework.thisVisit();
   try {
@@ -68,10 +68,7 @@ export function whileSaving<T>(
   });
 }
 
-/**
- * Checks, stores and sends the case, and tells the user the result. Returns undefined if the case was not saved, for
- * example because the checks took too long.
- */
+/** Returns undefined if the case was not saved, for example because the checks took too long. */
 export function saveAndTell(openCase: OpenCase, isAwaited: () => boolean): Promise<SaveResult | undefined> {
   const tellSuccess = isNewCase(openCase) ? toastMsg.casePosted : toastMsg.caseUpdated;
   return withNews(
@@ -79,12 +76,11 @@ export function saveAndTell(openCase: OpenCase, isAwaited: () => boolean): Promi
     async ({ notify, tellOfWork, isForPresentUser }) => {
       if (!(await askAboutShipments(openCase))) return undefined;
       const obstacle = await validate(openCase);
-      // Stop if the case was closed during the validation, or if the user no longer waits.
+      // The case may have been closed during the validation.
       if (currentCase.get() !== openCase || !isAwaited()) return undefined;
       const { result, notice, refresh } = await saveCase(openCase, 'post', obstacle);
       refresh?.catch(notify);
-      // The user may already see the case list. Update the list, because it still shows the "*" and the former number
-      // of the case.
+      // Update the case list, which still shows the "*" and the former number of the case.
       if (!isAwaited()) void onScreen.casesRemoved.raise();
       if (notice instanceof DeletedCase) await askWhenLeft(openCase);
       else if (notice) await tellOfWork(noticeOfCase(notice, openCase.id, result));

@@ -40,7 +40,7 @@ async function askForRequest(openCase: OpenCase): Promise<boolean> {
   return false;
 }
 
-/** Asks the user about the shipments of a case. Returns false if the case must not be saved yet. */
+/** Returns false if the case must not be saved yet. */
 export async function askAboutShipments(openCase: OpenCase): Promise<boolean> {
   if (!(await askForRequest(openCase))) return false;
   for (const shipment of impossibleArrivals(openCase)) {

@@ -1,6 +1,6 @@
 /**
- * Draws the rows for the address, the method, the arrival day and the recipient of a shipment. The rows are used for
- * shipments from the branch of the case, and for shipments from the loaner bank.
+ * Draws the rows for the address, the method, the arrival day and the recipient of a shipment from the branch of the
+ * case or from the loaner bank.
  */
 import { html, type TemplateResult } from 'lit-html';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';

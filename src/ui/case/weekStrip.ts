@@ -18,7 +18,7 @@ interface WeekStrip {
   readonly onDay: (day: Dayjs) => unknown;
 }
 
-/** Returns the first and the last day of a week. Special hyphens prevent line breaks within a day. */
+/** Special hyphens prevent line breaks within a day. */
 function daysOf({ start, end }: CaseWindow): string {
   const text = [start, end].map((day) => day.format(i18nDateFormatDisplayOnly())).join(' – ');
   return text.replaceAll('-', '\u2011');

@@ -22,15 +22,15 @@ import {
   parseCombined,
 } from './hibc.ts';
 
-/** The settings for reading barcodes. The user chooses `modification`, and the branch determines the other settings. */
+/** The user chooses `modification`. The other settings come from the branch. */
 export interface ScanSettings extends Gs1Lists {
   readonly useSerialNumberAsLotCode: boolean;
   readonly modification: Modification;
 }
 
-/** The content of one barcode. `lot` and `expirationDate` (YYMMDD) are empty if the barcode does not contain them. */
+/** The content of one barcode. Missing values are empty texts. `expirationDate` has the form YYMMDD. */
 type Scan =
-  /** The GTIN (worldwide number) of an item. The catalog number must be looked up. */
+  /** The catalog number of the item must be looked up by the GTIN. */
   | { readonly kind: 'GTIN'; readonly gtin: string; readonly lot: string; readonly expirationDate: string }
   | {
       readonly kind: 'catalog';
@@ -42,28 +42,25 @@ type Scan =
   | { readonly kind: 'combined'; readonly catalog: string; readonly lot: string }
   /** The second barcode of a label, which contains the lot but not the item. */
   | { readonly kind: 'lot'; readonly lot: string; readonly expirationDate: string }
-  /**
-   * A barcode with a GTIN, and with a field that is unreadable or that the branch does not accept. The user must type
-   * this item.
-   */
+  /** A barcode with a GTIN, and a field that is unreadable or switched off. The user must type this item. */
   | { readonly kind: 'unreadable'; readonly gtin: string }
   /** Any other GS1 barcode, for example with only an expiry date. */
   | { readonly kind: 'other'; readonly expirationDate: string }
   /** A plain text. Only its position on the label shows whether it is a catalog number or a lot. */
   | { readonly kind: 'text' };
 
-/** The texts in the fields for the catalog number and the lot, or the first and the second scan of an item. */
+/** The texts in the fields for the catalog number and the lot, or an item's first and second scan. */
 export interface ItemTexts {
   readonly catalog: string;
   readonly lot: string;
   /**
-   * The fields whose text was typed, not scanned. A typed lot "1021" is kept. A scanned "1021" can be the lot "21",
-   * which GS1 marks with "10".
+   * The fields whose text was typed. A typed lot "1021" is kept. A scanned "1021" can be the lot "21", which GS1 marks
+   * with "10".
    */
   readonly typed?: readonly ('catalog' | 'lot')[];
 }
 
-/** The item has a GTIN or a catalog number, but not both. Both are empty if the texts name no item. */
+/** The item has either a GTIN or a catalog number. Both are empty if the texts name no item. */
 interface ReadItem {
   readonly gtin: string;
   readonly catalog: string;
@@ -73,28 +70,28 @@ interface ReadItem {
 
 const isHIBC = (text: string) => isItemBarcode(text) || isLotBarcode(text) || isCombined(text);
 
-/** Removes the blanks around a text. The last character of an HIBC barcode is kept, because it can be a blank. */
+/** Removes blanks around a text, except the last character of an HIBC barcode, which can be a blank. */
 function withoutMargins(text: string): string {
   const plain = text.trim();
   return isHIBC(plain) ? text.trimStart().replace(/[^\S ]+$/, '') : plain;
 }
 
-/** Removes the sign for the type of the barcode, such as "]C1", which some scanners type before the text. */
+/** Removes a sign such as "]C1", which some scanners type before the text. */
 const withoutSymbology = (text: string) => withoutMargins(text.trimStart().replace(symbologySign, ''));
 
-/** Removes the control characters that separate GS1 fields. They must not be stored in a catalog number or a lot. */
+/** Removes the separators of GS1 fields. They must not be stored in a catalog number or a lot. */
 export const withoutSeparators = (text: string) => withoutSymbology(text.replaceAll(groupSeparator, ''));
 
 /**
- * True if the text contains a GTIN or several GS1 fields. No catalog number or lot looks like that by chance. Field 22
- * counts as three, because its content is also stored as fields 17 and 10.
+ * True for a GTIN or several GS1 fields, which no catalog number or lot contains by chance. Field 22 counts as three,
+ * because its content is also stored as fields 17 and 10.
  */
 const isManyFields = (elements: Gs1Elements) =>
   elements.has('01') || elements.size > (elements.has('22') ? 3 : 1);
 
 /**
  * Returns undefined if the text is not GS1. Some makers print GS1 texts in barcodes of another type, for which scanners
- * type a sign such as "]C0". A text with such a sign is accepted only if it contains a GTIN or several fields.
+ * type a sign such as "]C0". Such a text is accepted only if it contains a GTIN or several fields.
  */
 function readGS1(text: string, settings: ScanSettings): Gs1Elements | undefined {
   const elements = splitGS1(withoutSymbology(text), settings);
@@ -109,8 +106,7 @@ function lotOf(elements: Gs1Elements | undefined, { useSerialNumberAsLotCode }: 
 
 /** True if the barcode is marked as GS1, or if its text cannot be anything else. */
 function isSurelyGS1(text: string, settings: ScanSettings): boolean {
-  // If the barcode is marked as GS1, its text is not plain, even if it contains only one field. For example, a quantity
-  // must not be taken for a lot.
+  // A text that is marked as GS1 is not plain, even with only one field. For example, a quantity is not a lot.
   if (hasGS1Sign(text)) return !isGS1Off(settings);
   if (gtinOf(text, settings)) return true;
   const elements = readGS1(text, settings);
@@ -122,7 +118,6 @@ export type BarcodeKind = 'GS1' | 'HIBC' | 'plain';
 export const kindOf = (text: string, settings: ScanSettings): BarcodeKind =>
   isHIBC(withoutSeparators(text)) ? 'HIBC' : isSurelyGS1(text, settings) ? 'GS1' : 'plain';
 
-/** True for GS1 and HIBC barcodes, and false for plain texts such as "VPK-F03". */
 export const isBarcode = (text: string, settings: ScanSettings): boolean =>
   kindOf(text, settings) !== 'plain';
 
@@ -175,7 +170,7 @@ function isDate(text: string): boolean {
   return month > 0 && month < 13 && day <= new Date(Date.UTC(2000 + year, month, 0)).getUTCDate();
 }
 
-/** True if a date in the barcode does not exist, such as February 30. The camera has then misread a blurred barcode. */
+/** True if a date in the barcode does not exist. The camera has then misread a blurred barcode. */
 export function hasImpossibleDate(text: string, settings: ScanSettings): boolean {
   const elements = readGS1(text, settings);
   return ['11', '17'].some((field) => !isDate(elements?.get(field) ?? '000100'));
@@ -183,10 +178,7 @@ export function hasImpossibleDate(text: string, settings: ScanSettings): boolean
 
 const expirationOf = (scan: Scan) => ('expirationDate' in scan ? scan.expirationDate : '');
 
-/**
- * True if the barcode names an item, and so is not the lot of the previous item. False for plain texts, which can be
- * lots.
- */
+/** True if the barcode names an item. Plain texts do not count, because they can be lots. */
 export function namesItem(text: string, settings: ScanSettings): boolean {
   const { kind } = readScan(text, settings);
   return isBarcode(text, settings) && kind !== 'lot' && kind !== 'other';
@@ -227,7 +219,7 @@ export function hasBetterLot(one: string, other: string, settings: ScanSettings)
   return settings.useSerialNumberAsLotCode && isByLot && saidBy(other, settings).has('serial');
 }
 
-/** True if the barcodes contain the same field with different values, so that they cannot be on the same label. */
+/** True if the same field has different values, so that the barcodes cannot be on the same label. */
 export function areOfTwoItems(one: string, other: string, settings: ScanSettings): boolean {
   const said = saidBy(other, settings);
   return [...saidBy(one, settings)].some(([field, value]) => (said.get(field) ?? value) !== value);
@@ -235,14 +227,13 @@ export function areOfTwoItems(one: string, other: string, settings: ScanSettings
 
 export function readItem({ catalog, lot: second, typed = [] }: ItemTexts, settings: ScanSettings): ReadItem {
   const first = readScan(catalog, settings);
-  // Some makers print GS1 texts in barcodes of another type. Before such a text, some scanners type the sign of the
-  // other type, for example "]C0". If the text with the GTIN has such a sign, remove the sign from the text with the
-  // lot, so that the lot is also read as GS1.
+  // If a GS1 text with a GTIN has the sign of another type, for example "]C0", the text with the lot has this sign too.
+  // Without the sign, the lot is also read as GS1.
   const lot = hasOtherSign(catalog) && gtinOf(catalog, settings) ? withoutSymbology(second) : second;
   const expirationDate = expirationOf(readScan(lot, settings)) || expirationOf(first);
   const isTypedLot = typed.includes('lot');
   const isBehindGS1 = isSurelyGS1(catalog, settings) && !isTypedLot;
-  // After a GS1 barcode, "1021" is the lot "21", because GS1 marks a lot with "10". Otherwise, "1021" is the lot.
+  // After a GS1 barcode, the scanned text "1021" is the lot "21". Otherwise, "1021" is the lot.
   const isSure = isBarcode(lot, settings) || isBehindGS1;
   const ownLot = isSure ? readLot(lot, settings) : withoutSeparators(lot);
   if (first.kind === 'GTIN')

@@ -4,16 +4,16 @@
  */
 import { groupSeparator } from '../core/inputFilters.ts';
 
-/** The application identifiers (AIs) that a branch accepts. GS1 is off if one list is null, or if both are empty. */
+/** The AIs that a branch accepts. */
 export interface Gs1Lists {
   readonly gs1AI2s: string | number | null;
   readonly gs1AI3s: string | number | null;
 }
 
 /**
- * The content of each field. The keys are the application identifiers (AIs) of the fields, for example "01" for the
- * GTIN (the worldwide number of an item), "10" for the lot, "17" for the expiry date (YYMMDD, where day 00 is the last
- * day of the month), "21" for the serial number, and "240" for the catalog number.
+ * The content of each field by its AI: "01" is the GTIN (the worldwide number of an item), "10" the lot, "17" the
+ * expiry date (YYMMDD, where day 00 is the last day of the month), "21" the serial number, and "240" the catalog
+ * number.
  */
 export type Gs1Elements = ReadonlyMap<string, string>;
 
@@ -22,26 +22,25 @@ const gs1Signs = /^\s*\](?:C1|d2|Q3|e0)/;
 export const hasGS1Sign = (text: string): boolean => gs1Signs.test(text);
 
 /**
- * Matches the sign that some scanners type before the text to show the type of the barcode, such as "]C1" for GS1.
- * After "]C0" or "]A0", a text such as "1021" is plain, although it begins like a GS1 field.
+ * Matches the sign for the type of any barcode, such as "]C1" for GS1. After "]C0" or "]A0", a text such as "1021" is
+ * plain, although it begins like a GS1 field.
  */
 export const symbologySign = /^\s*\][A-Za-z][A-Za-z\d]/;
 export const hasOtherSign = (text: string): boolean => symbologySign.test(text) && !hasGS1Sign(text);
 
-/** Adds the sign that a hand scanner would type before the text of a GS1 barcode. */
 export const withGS1Sign = (text: string): string => `]C1${text}`;
 export const withOtherSign = (text: string): string => `]C0${text}`;
 
 /** The end of a field without a fixed length. Some scanners type "|" instead of the GS1 separator. */
 const fieldEnd = `[|${groupSeparator}]`;
 const betweenFields = new RegExp(`^(?:${fieldEnd}|[\\r\\n])+`);
-/** Separators and line breaks that some scanners type before the first field. */
+/** Some scanners type these characters before the first field. */
 const beforeFirst = new RegExp(`^[\\r\\n${groupSeparator}]+`);
 
 const digits = (length: number) => new RegExp(`^\\d{${length}}`);
 /**
- * Matches a field with up to `length` characters that GS1 allows. A line break also ends the field, because a text can
- * contain two scans.
+ * Matches a field with up to `length` characters. A line break also ends the field, because a text can contain two
+ * scans.
  */
 const upTo = (length: number) => new RegExp(`^[!"%-?A-Z_a-z]{1,${length}}(?=${fieldEnd}|\\r*(?:\\n|$))`);
 
@@ -61,7 +60,7 @@ const aiDefs: ReadonlyMap<string, RegExp> = new Map([
 
 /**
  * Returns the AI at the beginning of the text if the branch accepts it. The lists are searched as plain texts, because
- * the server can separate their AIs in different ways.
+ * the server can separate the AIs in different ways.
  */
 function findNextAI(text: string, { gs1AI2s, gs1AI3s }: Gs1Lists): string | undefined {
   const listed = (length: number, list: unknown) =>
@@ -70,10 +69,7 @@ function findNextAI(text: string, { gs1AI2s, gs1AI3s }: Gs1Lists): string | unde
   return listed(3, gs1AI3s) ? text.slice(0, 3) : undefined;
 }
 
-/**
- * Converts field 22 into the fields 17 (expiry date) and 10 (lot). Field 22 contains the month, the year, the lot and
- * one more character.
- */
+/** Converts field 22 (month, year, lot and one more character) into the fields 17 (expiry date) and 10 (lot). */
 function parseAI22Content(data: string, lists: Gs1Lists): Gs1Elements | undefined {
   const [, month, year, lot] = /^(0[1-9]|1[0-2])(\d\d)(.+).$/.exec(data) ?? [];
   return lot ? splitGS1(`17${year}${month}0010${lot}`, lists) : undefined;
@@ -82,7 +78,7 @@ function parseAI22Content(data: string, lists: Gs1Lists): Gs1Elements | undefine
 export const isGS1Off = ({ gs1AI2s, gs1AI3s }: Gs1Lists): boolean =>
   gs1AI2s === null || gs1AI3s === null || `${gs1AI2s}${gs1AI3s}` === '';
 
-/** Reads one field after another. Stops at a field that is unreadable, or that the branch does not accept. */
+/** Stops at a field that is unreadable, or that the branch does not accept. */
 function readElements(text: string, lists: Gs1Lists): { elements: Map<string, string>; isWhole: boolean } {
   const elements = new Map<string, string>();
   if (isGS1Off(lists)) return { elements, isWhole: false };
@@ -103,8 +99,8 @@ function readElements(text: string, lists: Gs1Lists): { elements: Map<string, st
 }
 
 /**
- * Returns undefined if any part of the text is unreadable, because the readable part alone could name a wrong item. If
- * there is no catalog number, the GTIN is used as field 240.
+ * Returns undefined if any part of the text is unreadable, because the rest could name a wrong item. If there is no
+ * catalog number, the GTIN is used as field 240.
  */
 export function splitGS1(text: string, lists: Gs1Lists): Gs1Elements | undefined {
   const { elements, isWhole } = readElements(text, lists);
@@ -123,6 +119,6 @@ export function hasCheckDigit(gtin: string): boolean {
   return sum % 10 === 0;
 }
 
-/** Returns the GTIN even if another field is unreadable. A message can then tell the user which barcode is meant. */
+/** Returns the GTIN even if another field is unreadable, so that a message can name the barcode. */
 export const findGTIN = (text: string, lists: Gs1Lists): string | undefined =>
   readElements(text, lists).elements.get('01');

@@ -1,30 +1,29 @@
 /**
  * Reads the catalog number and the lot from HIBC barcodes. They begin with "+" and end with a check character. A
- * barcode with a lot also has a link character before the check character. Both characters can be blanks, and are
- * removed without being checked.
+ * barcode with a lot has a link character before the check character. Both can be blanks, and are not checked.
  *
- * Do not change how a lot is read, not even to correct an error. The app recognises recorded units by their lots. If
- * the same box had another lot after the change, the app would take it for another unit.
+ * Do not change how a lot is read, not even to correct an error. The app recognises recorded units by their lots, and
+ * would take the same box for another unit.
  */
 
 /**
- * How the lot is read from barcodes that begin with "+$". 0 is the option "Default". 1 is the option "Modification
- * 001", for labels with a date before the lot.
+ * How the lot is read after "+$". 0 is the option "Default". 1 is "Modification 001", for labels with a date before the
+ * lot.
  */
 export type Modification = 0 | 1;
 
-/** Removes the "*" at both ends, which marks the start and the end of a Code 39 barcode. */
+/** Removes the "*" at both ends of a Code 39 barcode. */
 const withoutStars = (text: string) => (/^\*.*\*$/s.test(text) ? text.slice(1, -1) : text);
 
 /**
- * Returns the text from `start`, without the last two characters. Do not use `slice` here, because it returns an empty
- * text if a barcode is too short for its format. In this case, `substring` returns a part of the barcode.
+ * Returns the text from `start`, without the last two characters. Do not use `slice`, which returns an empty text if a
+ * barcode is too short for its format.
  */
 const withoutEnd = (text: string, start: number) => text.substring(start, text.length - 2);
 
-/** Maps the first digit of a quantity to the length of the quantity. Without an 8 or a 9, there is no quantity. */
+/** The length of a quantity by its first digit. Without an 8 or a 9, there is no quantity. */
 const quantityLengths: Readonly<Record<string, number>> = { 8: 3, 9: 6 };
-/** Maps the first digit of a date to the length of the date. A date with another first digit has the form MMYY. */
+/** The length of a date by its first digit. A date with another first digit has the form MMYY. */
 const dateLengths: Readonly<Record<string, number>> = { 2: 7, 3: 7, 4: 9, 5: 6, 6: 8, 7: 1 };
 
 /** Returns the lot after "+$$". A quantity and a date can be in front of the lot. */
@@ -55,8 +54,8 @@ export function parseBarCode(text: string, modification: Modification, barCodeIs
 }
 
 /**
- * Matches a catalog number, "/", and a lot after "$" or after a date of five digits. Only a strict pattern is safe,
- * because a catalog number can also contain "/".
+ * Matches a catalog number, "/", and a lot after "$" or after a date of five digits. The pattern is strict, because a
+ * catalog number can also contain "/".
  */
 const combinedWithoutDollars = /^\+[A-Za-z][^/]+\/(?:\$|\d{5})[^$]/;
 
@@ -64,7 +63,6 @@ const combinedWithoutDollars = /^\+[A-Za-z][^/]+\/(?:\$|\d{5})[^$]/;
 export const isCombined = (text: string) =>
   text.includes('/$$', 1) || combinedWithoutDollars.test(withoutStars(text));
 
-/** Returns the lot, which follows a "$" or a date of five digits. */
 function parseLotBehindSlash(secondary: string, modification: Modification): string {
   if (!secondary.startsWith('$')) return secondary.slice(5);
   const lot = secondary.slice(1);
@@ -72,9 +70,8 @@ function parseLotBehindSlash(secondary: string, modification: Modification): str
 }
 
 /**
- * Returns the catalog number before "/", and the lot after it. After "/$$", the lot usually loses its last character:
- * the code removes a link character and a check character, but these barcodes have no link character. Do not correct
- * this, for the reason at the top of this file.
+ * Returns the catalog number before "/", and the lot after it. After "/$$", the lot usually loses its last character,
+ * because these barcodes have no link character. Do not correct this: see the top of this file.
  */
 export function parseCombined(text: string, modification: Modification): [catalog: string, lot: string] {
   const code = withoutStars(text);

@@ -3,7 +3,7 @@ import { isHidden } from '../core/awakeTime.ts';
 import { message } from '../core/messages.ts';
 import { NumberedError } from '../core/NumberedError.ts';
 
-/** Requests the camera at the back, and a large picture, because the bars of long barcodes are very thin. */
+/** Requests a large picture, because the bars of long barcodes are very thin. */
 const wanted = {
   video: { facingMode: 'environment', width: { ideal: 1920 }, height: { ideal: 1080 } },
 };
@@ -12,8 +12,8 @@ const howToAllow =
   'The camera is not allowed. Allow it for this app in the settings of your phone or browser, then tap the camera icon again.';
 
 /**
- * Returns an error for the user if the camera is forbidden or missing. Returns undefined for all other errors, after
- * which the app tries to start the camera again.
+ * Returns an error for the user if the camera is forbidden or missing. After all other errors, which return undefined,
+ * the app starts the camera again.
  */
 function lastingFailure(error: unknown): NumberedError | undefined {
   const { name } = error as Error;
@@ -63,8 +63,7 @@ async function filmOnce(
 
 /**
  * Shows the camera's picture, and calls `onFrame` with a new frame each time the last frame has been processed. Pauses
- * while the app is hidden. Rejects if there is no camera, if the user does not allow the camera, or if the camera fails
- * three times in a row.
+ * while the app is hidden. Rejects if the camera is missing or forbidden, or fails three times in a row.
  */
 export async function film(
   video: HTMLVideoElement,

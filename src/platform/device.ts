@@ -4,7 +4,7 @@ type PlatformName = 'Android' | 'iOS' | 'PC';
 
 interface Device {
   readonly platform: PlatformName;
-  /** The version of the operating system. Empty if the browser does not report it. */
+  /** Empty if the browser does not report the version of the operating system. */
   readonly version: string;
   readonly model: string;
 }

@@ -1,7 +1,6 @@
 /**
- * Shows a notification while the app is hidden but still working. A tap on the notification opens the app. The
- * notification is removed when the last piece of work ends. If the phone stops the app before that, the notification
- * stays, so that the user opens the app again.
+ * Shows a notification while the app is hidden but still working. The notification is removed when all work has ended.
+ * If the phone stops the app before that, the notification stays, so that the user opens the app again.
  */
 import { isHidden } from '../core/awakeTime.ts';
 import { log } from '../core/log.ts';

@@ -3,8 +3,8 @@ import { log } from '../core/log.ts';
 import { device } from './device.ts';
 
 /**
- * Keeps the screen on until the returned function is called. The browser releases the wake lock whenever the app is
- * hidden, so a new lock is requested when the app is shown again.
+ * Keeps the screen on until the returned function is called. The browser releases the lock when the app is hidden, so a
+ * new lock is requested when the app is shown again.
  */
 export function keepAwake(): () => void {
   if (device.platform === 'PC' || !('wakeLock' in navigator)) return () => undefined;
@@ -16,7 +16,7 @@ export function keepAwake(): () => void {
       if (held.signal.aborted) await lock.release();
       else held.signal.addEventListener('abort', () => void lock.release());
     } catch (error) {
-      // For example, a phone refuses the request if its battery is nearly empty.
+      // A phone refuses the request, for example, if its battery is nearly empty.
       log('The phone may go to sleep:', error);
     }
   };

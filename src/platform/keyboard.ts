@@ -1,7 +1,4 @@
-/**
- * Measures how much of the page is covered by a phone's keyboard. The style sheet reads the result from two variables,
- * and keeps the page and its buttons out of the covered part.
- */
+/** Measures how much of the page a phone's keyboard covers. The style sheet keeps the page out of the covered part. */
 function leaveCoveredFree(view: VisualViewport): void {
   const root = document.documentElement;
   // If the user has zoomed in, parts of the page are invisible for that reason, and nothing counts as covered.

@@ -1,6 +1,6 @@
 /**
  * Calls a handler when the app returns from the background, or when the network is lost or found. Each `on…` function
- * replaces the former handler, so that there is only one handler even after a second start-up.
+ * replaces the former handler, so that a second start-up does not add a second handler.
  */
 type Handler = () => void;
 
@@ -13,7 +13,6 @@ function listen(name: string, install: (signal: AbortSignal) => void): void {
   install(controller.signal);
 }
 
-/** Calls the handler when the app returns from the background, which means that its page becomes visible. */
 export function onResume(handler: Handler): void {
   const onChange = () => document.visibilityState === 'visible' && handler();
   listen('resume', (signal) => document.addEventListener('visibilitychange', onChange, { signal }));
@@ -29,9 +28,8 @@ export function onOnline(handler: Handler): void {
 
 /**
  * Disables the back key and the browser's back button, because only the buttons on the pages check for unsaved changes.
- * The back key removes the newest entry of the browser's history. So an additional entry is added to the history, and
- * is added again each time the key has removed it. Browsers ignore entries that were added before the user's first
- * touch, so the first entry is added at that touch.
+ * The back key removes an additional entry from the browser's history, which is then added again. Browsers ignore
+ * entries that were added before the user's first touch.
  */
 export function swallowBackKey(): void {
   listen('back', (signal) => {

@@ -1,6 +1,6 @@
 /**
- * Stores small texts that must survive a restart of the app. The name and the format of each entry are explained in the
- * file that writes the entry. In Node, where the tests run the logic, the entries are kept in memory.
+ * Stores small texts that must survive a restart of the app. The file that writes an entry explains its name and
+ * format. In Node, where the tests run the logic, the entries are kept in memory.
  */
 const memory = new Map<string, string>();
 

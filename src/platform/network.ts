@@ -1,4 +1,4 @@
-/** Reads which kind of network connection the device has at the moment. */
+/** Reads which kind of network connection the device has. */
 
 export type Connection =
   'unknown' | 'Ethernet' | 'WiFi' | 'Cell 2G' | 'Cell 3G' | 'Cell 4G' | 'Cell generic' | 'offline';

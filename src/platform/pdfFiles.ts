@@ -5,7 +5,7 @@ import { log } from '../core/log.ts';
 import { device } from './device.ts';
 import { dataURItoBlob } from './pictures.ts';
 
-/** Milliseconds for which the file is kept, because the browser reads it only after the click on the link. */
+/** Milliseconds for which the file is kept. The browser reads the file only after the click on the link. */
 const downloadTime = 60_000;
 
 function download(file: File): void {
@@ -23,20 +23,19 @@ async function share(file: File): Promise<void> {
   try {
     await navigator.share(data).catch(async (error) => {
       if (!isNamed(error, 'NotAllowedError')) throw error;
-      // Browsers allow sharing only shortly after a tap. If the server was slow, that time is over, and the user must
-      // tap again.
+      // Browsers allow sharing only shortly after a tap. If the server was slow, the user must tap again.
       const answer = await ask({ text: file.name, buttons: [label('lbl_view')] });
       if (answer === 0) await navigator.share(data);
     });
   } catch (error) {
-    // The user has closed the share menu without a choice.
+    // The user has closed the share menu.
     if (isNamed(error, 'AbortError')) return;
     log(error);
     download(file);
   }
 }
 
-/** Shares or downloads the PDF that the data URL contains. Rejects if the data URL is not valid. */
+/** Shares or downloads the PDF. Rejects if the data URL is not valid. */
 export async function makePDF(PDFFileName: string, pdfBase64: string): Promise<void> {
   const name = PDFFileName.replace(/[^a-z\d. -]/gi, '-');
   const file = new File([dataURItoBlob(pdfBase64)], name, { type: 'application/pdf' });

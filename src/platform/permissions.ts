@@ -1,9 +1,6 @@
-/**
- * Asks the user to allow notifications. Rejects if the user refuses, or if the browser has no notifications. The
- * permission for the camera is not requested here, but when the user first opens the camera.
- */
+/** Asks the user to allow notifications. Rejects if the user refuses, or if the browser has no notifications. */
 export async function requestPermissions(): Promise<void> {
-  // Some browsers allow this request only during a tap, so the app waits for the next tap.
+  // Some browsers allow this request only during a tap.
   if (Notification.permission === 'default') {
     await new Promise((resolve) =>
       document.addEventListener('click', resolve, { once: true, capture: true }),

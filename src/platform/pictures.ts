@@ -8,14 +8,14 @@ export interface Size {
   readonly height: number;
 }
 
-/** Returns the largest size with the same proportions that fits into the maximum. A picture is never enlarged. */
+/** Returns the largest size with the same proportions that fits into the maximum. Never enlarges a picture. */
 export function fitResolution({ width, height }: Size, maximum: Size): Size {
   const scale = Math.min(1, maximum.width / width, maximum.height / height);
   const pixels = (length: number) => Math.max(1, Math.floor(length * scale + 1e-6));
   return { width: pixels(width), height: pixels(height) };
 }
 
-/** Loads a picture, and turns a photo upright if the phone was held sideways. Rejects if the file is not a picture. */
+/** Loads a picture, and turns a photo upright. Rejects if the file is not a picture. */
 export async function decode(url: string): Promise<HTMLImageElement> {
   const picture = new Image();
   picture.src = url;
@@ -25,7 +25,6 @@ export async function decode(url: string): Promise<HTMLImageElement> {
 
 const jpegPrefix = 'data:image/jpeg;base64,';
 
-/** Returns the data URL of a JPEG that is given in base64. */
 export const jpegUrl = (base64: string): string => jpegPrefix + base64;
 
 /** Returns the middle of a picture as a small square. Pages show this square, because large pictures need memory. */
@@ -62,10 +61,9 @@ function readBase64(blob: Blob): Promise<string> {
 const base64Length = (blob: Blob) => Math.ceil(blob.size / 3) * 4;
 
 /**
- * Returns the picture as a JPEG in base64, without the prefix of a data URL. `sizeLimit` is the maximum number of
- * base64 characters. The quality is reduced in steps of 0.1 until the picture is small enough. A picture that is too
- * large even at the lowest quality is still returned. If the browser cannot read the picture, shows a message and
- * returns undefined.
+ * Returns the picture as a JPEG in base64, without the prefix of a data URL. Reduces the quality until the text has at
+ * most `sizeLimit` characters, or until the lowest quality is reached. If the browser cannot read the picture, shows a
+ * message and returns undefined.
  */
 export async function compressUntilSizeAndResolutionLimit(
   url: string,
@@ -86,7 +84,7 @@ export async function compressUntilSizeAndResolutionLimit(
   Object.assign(canvas, { width, height });
   const context = canvas.getContext('2d');
   if (context) {
-    // A JPEG cannot be transparent. Without a white background, transparent parts would become black.
+    // A JPEG cannot be transparent. Without this background, transparent parts would become black.
     context.fillStyle = '#fff';
     context.fillRect(0, 0, width, height);
     context.drawImage(picture, 0, 0, width, height);
@@ -102,7 +100,6 @@ export async function compressUntilSizeAndResolutionLimit(
 
 const percentEscape = /%([\da-f]{2})/gi;
 
-/** Converts a data URL to the file that it contains. */
 export function dataURItoBlob(dataUrl: string): Blob {
   const comma = dataUrl.indexOf(',');
   const header = dataUrl.slice(0, comma);

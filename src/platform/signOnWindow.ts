@@ -1,25 +1,22 @@
-/**
- * Opens the single sign-on page of a company in its own window. The user signs in there, and the page then sends the
- * user's name to the app.
- */
+/** Opens the single sign-on page of a company in its own window. This page sends the user's name to the app. */
 import { isWebAddress } from './browser.ts';
 import { device } from './device.ts';
 
 const features = 'popup,width=500,height=800';
 /** Milliseconds between two messages to the sign-on page, which sends its result only in answer to a message. */
 const askEvery = 1000;
-/** Milliseconds until the sign-out window is closed. The app cannot see when the page in the window has been loaded. */
+/** Milliseconds until the sign-out window is closed. The app cannot see when the page has been loaded. */
 const closeAfter = 5000;
 
 export interface SignOnWindow {
-  /** Resolves with the result of the page, or with undefined if the window is closed before there is a result. */
+  /** Resolves with undefined if the window is closed before there is a result. */
   readonly result: Promise<unknown>;
   close(): void;
 }
 
 /**
- * Always opens a new window, because an earlier window may be closing at this moment. `noopener` is not set, because
- * the page in the window could then not send messages to the app.
+ * Always opens a new window, because an earlier window may be closing. With `noopener`, the page could not send
+ * messages to the app.
  */
 const openWindow = (address: string) =>
   isWebAddress(address) ? window.open(address, '_blank', features) : null;
@@ -27,8 +24,8 @@ const openWindow = (address: string) =>
 const isResult = (data: unknown) => typeof data === 'object' && data !== null && 'Attributes' in data;
 
 /**
- * Opens the sign-on page. Call this directly in the handler of a tap. At any other time the browser blocks the window,
- * and undefined is returned. A result is accepted only if it comes from this window and from the given origin.
+ * Opens the sign-on page. Call this in the handler of a tap. Otherwise the browser blocks the window, and undefined is
+ * returned. Only a result from this window and the given origin is accepted.
  */
 export function openSignOnWindow(address: string, origin: string): SignOnWindow | undefined {
   const popup = openWindow(address);

@@ -1,7 +1,6 @@
 /**
- * The surface on which a person signs. The surface is as large as its page allows, and changes its size when the phone
- * is turned. The strokes are stored for a fixed size, `signatureSize`, so that they can be drawn again on a surface of
- * any size.
+ * The surface on which a person signs. Its size depends on the page, and changes when the phone is turned. The strokes
+ * are stored for a fixed size, `signatureSize`, so that they can be drawn on a surface of any size.
  */
 import type { PointGroup } from 'signature_pad';
 
@@ -12,7 +11,6 @@ const lineAt = 0.8;
 
 export interface SignaturePad {
   clear(): void;
-  /** Prevents further drawing. */
   lock(): void;
   /** Clears the surface. Call this when the page is closed, because the next signature uses the same surface. */
   close(): void;
@@ -37,7 +35,7 @@ function moved(strokes: readonly PointGroup[], factor: number, right: number, do
   }));
 }
 
-/** Scales stored strokes to fit into the surface, and moves them to the signing line of the surface. */
+/** Scales stored strokes to the surface, and moves them to its signing line. */
 function toSurface(strokes: readonly PointGroup[], { width, height }: Surface): PointGroup[] {
   const zoom = Math.min(width / signatureSize.width, height / signatureSize.height);
   const right = (width - signatureSize.width * zoom) / 2;
@@ -48,8 +46,8 @@ function toSurface(strokes: readonly PointGroup[], { width, height }: Surface): 
 const margin = 4;
 
 /**
- * Scales drawn strokes to `signatureSize`. Only the strokes must fit into that size, not the whole surface. Otherwise
- * the letters from a very high or very wide surface would become too small to read.
+ * Scales drawn strokes to `signatureSize`. Only the strokes must fit, not the whole surface. Otherwise the letters from
+ * a very high or very wide surface would become too small to read.
  */
 export function toKeptSize(strokes: readonly PointGroup[], { width, height }: Surface): PointGroup[] {
   const points = strokes.flatMap((stroke) => stroke.points);
@@ -64,7 +62,7 @@ export function toKeptSize(strokes: readonly PointGroup[], { width, height }: Su
     fitting(across, signatureSize.width),
     fitting(down, signatureSize.height),
   );
-  /** Returns how far the strokes are moved: the wanted distance, or the nearest distance at which they fit. */
+  /** Returns how far to move the strokes: the wanted distance, or the nearest distance at which they fit. */
   const shift = ({ start, end }: typeof across, kept: number, wanted: number) =>
     Math.min(Math.max(wanted, margin - start * factor), kept - margin - end * factor);
   const right = (signatureSize.width - width * factor) / 2;
@@ -77,10 +75,7 @@ export function toKeptSize(strokes: readonly PointGroup[], { width, height }: Su
   );
 }
 
-/**
- * Shows the stored strokes, if there are any. The person can then sign, and `onStroke` is called with all strokes after
- * each new stroke.
- */
+/** Shows the stored strokes, if there are any. Calls `onStroke` with all strokes after each new stroke. */
 export async function openSignaturePad(
   canvas: HTMLCanvasElement,
   strokes: string,
@@ -103,7 +98,7 @@ export async function openSignaturePad(
     // The surface has no size when its page is not shown.
     if (width === 0 || height === 0) return;
     if (isDrawing) {
-      // If the phone is turned during a stroke, the stroke ends here. The rest would be drawn in the wrong place.
+      // If the phone is turned during a stroke, the rest would be drawn in the wrong place. So the stroke ends here.
       pad.off();
       pad.on();
       keep();

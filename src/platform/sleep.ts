@@ -1,6 +1,6 @@
 /**
- * Helps to repeat requests that a phone has interrupted. A phone allows a hidden app to run for a while, then stops the
- * app and cuts its connections. The app cannot prevent that, so the requests are repeated when the user is back.
+ * Helps to repeat requests that a phone has interrupted. A phone stops a hidden app after a while and cuts its
+ * connections. The app cannot prevent that.
  */
 import { afterAwake, isHidden } from '../core/awakeTime.ts';
 import { pause } from '../core/pause.ts';
@@ -25,7 +25,7 @@ export function giveUpBrokenOff(): void {
   leaving = new AbortController();
 }
 
-/** Resolves when `holds` returns true, or when the signal is aborted. `holds` is called now and at each event. */
+/** Resolves when `holds` returns true, or when the signal is aborted. */
 function until(target: EventTarget, event: string, holds: () => boolean, signal: AbortSignal): Promise<void> {
   return new Promise((resolve) => {
     const look = () => {
@@ -49,17 +49,16 @@ async function isBack(signal: AbortSignal): Promise<boolean> {
   if (!signal.aborted) await until(window, 'online', () => navigator.onLine, patience.signal);
   signal.removeEventListener('abort', end);
   cancel();
-  // If the user was away for too long, the user is signed out during this pause, and the signal is aborted.
+  // A user who was away for too long is signed out during this pause, which aborts the signal.
   await pause(settlingTime);
   return !signal.aborted && navigator.onLine;
 }
 
 /**
- * Call this function when a request begins. If the request gets no answer, call the returned function to find out
- * whether to repeat the request. If the app was never hidden, the returned function immediately resolves with false. If
- * the app was hidden, the phone may have interrupted the request. The returned function then waits until the user and
- * the network are back, and resolves with true. It resolves with false if the user is signed out first, or if the
- * network does not return in time.
+ * Call this when a request begins. If the request gets no answer, the returned function finds out whether to repeat the
+ * request. If the app was hidden, the phone may have interrupted the request. The function then waits until the user
+ * and the network are back, and resolves with true. It resolves with false if the app was never hidden, if the user is
+ * signed out first, or if the network does not return in time.
  */
 export function watchSleep(): () => Promise<boolean> {
   const before = isHidden() ? -1 : timesHidden;

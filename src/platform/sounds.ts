@@ -1,7 +1,6 @@
 /**
  * Plays a sound after each scan, so that users know the result without looking at the screen. The app generates the
- * sounds itself. Sound files would have to be loaded, which fails without a network, for example in a hospital's
- * basement.
+ * sounds itself, because sound files could not be loaded without a network.
  */
 import { errorAlert } from '../core/dialogs.ts';
 import { log } from '../core/log.ts';
@@ -9,15 +8,15 @@ import { message } from '../core/messages.ts';
 import { device } from './device.ts';
 
 interface Tone {
-  /** The frequency in hertz. */
+  /** In hertz. */
   readonly pitch: number;
-  /** The duration in seconds. */
+  /** In seconds. */
   readonly length: number;
 }
 
 const invalidSound = 'audio/beep-invalid.mp3';
 
-/** The tones of each sound. Rising tones mean success, repeated tones a warning, and falling tones an error. */
+/** Rising tones mean success, repeated tones a warning, and falling tones an error. */
 const sounds = {
   'audio/beep-success.wav': [
     { pitch: 880, length: 0.08 },
@@ -52,7 +51,7 @@ async function play(tones: readonly Tone[]): Promise<void> {
     const gain = audio.createGain();
     const tone = new OscillatorNode(audio, { frequency: pitch });
     tone.connect(gain).connect(audio.destination);
-    // The tone fades in and out. Otherwise a click would be heard.
+    // Without fading in and out, the tone would begin and end with a click.
     gain.gain.setValueAtTime(0, start);
     gain.gain.linearRampToValueAtTime(volume, start + 0.01);
     gain.gain.setValueAtTime(volume, start + length - 0.02);
@@ -63,12 +62,12 @@ async function play(tones: readonly Tone[]): Promise<void> {
   }
 }
 
-/** Plays a sound on a phone. A desktop plays no sounds, so the screen must show the same information. */
+/** A desktop plays no sounds, so the screen must show the same information. */
 export function playBeside(sound: Sound): void {
   if (device.platform !== 'PC') play(sounds[sound]).catch(log);
 }
 
-/** Plays a sound on a phone. On a desktop, shows a message instead if the sound is the one for an invalid item. */
+/** Plays a sound on a phone. A desktop shows a message instead if the item is invalid. */
 export function playAudioWithValidation(sound: Sound, catalog: string, lotCode: string): void {
   playBeside(sound);
   if (device.platform === 'PC' && sound === invalidSound)

@@ -1,7 +1,6 @@
 /**
  * Measures how long something takes, even if the device's clock is changed in the meantime. `performance.now()` may
- * stop while the device sleeps. The app is always hidden then, so the time while it is hidden is measured with the
- * device's clock.
+ * stop while the device sleeps. The app is then hidden, so this time is measured with the device's clock.
  */
 import { missedTime, readLead } from './deviceClock.ts';
 

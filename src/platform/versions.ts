@@ -1,14 +1,14 @@
 /**
- * Manages the versions of the app that the service worker has stored on this device. The oldest stored version is the
- * one that runs. A newer version is used when the user agrees to it, or when the running version no longer starts.
+ * Manages the versions of the app that the service worker has stored on this device. The oldest version runs. A newer
+ * version is used when the user agrees, or when the running version no longer starts.
  */
 
-/** The address of the start page. This file is stored last, so a version that has this file is complete. */
+/** The start page is stored last, so a version that has this file is complete. */
 export const startPage = './';
 
 /**
- * Makes the service worker store the app's files, and allows the running version three failed starts before it is
- * replaced. Call this after a successful start. Does nothing in a browser without service workers, or in development.
+ * Makes the service worker store the app's files. Call this after a successful start. The running version may then fail
+ * to start three times before it is replaced.
  */
 export async function keepFiles(): Promise<void> {
   if (import.meta.env.DEV || !navigator.serviceWorker) return;
@@ -18,9 +18,7 @@ export async function keepFiles(): Promise<void> {
   if (running) await allowStarts(running, 3);
 }
 
-/**
- * Looks for a new version on the web server. The browser itself does this only at the start of the app, maybe days ago.
- */
+/** Looks for a new version on the web server. The browser itself does this only at the start of the app. */
 export async function fetchNewestVersion(): Promise<void> {
   await (await navigator.serviceWorker?.getRegistration())?.update();
 }
@@ -35,28 +33,28 @@ export async function wholeVersions(): Promise<string[]> {
 }
 
 /**
- * The address of a small file that is stored with each version. The file contains how many more starts of the version
- * can fail before the version is replaced, and the time when this number was stored. A start counts as failed if the
- * app did not show its first page. This also happens if the user closes the app too early. So a version that has
- * already started successfully is allowed several failed starts.
+ * A small file that is stored with each version. The file contains how many more starts of the version can fail before
+ * the version is replaced, and the time when this number was stored. A start has failed if the app did not show its
+ * first page, maybe because the user closed the app too early. So a version that has already started successfully is
+ * allowed several failed starts.
  */
 const startsLeft = './startsLeft';
 
 /**
- * Milliseconds. If the app is started again within this time, both starts count as one, because the first start may not
- * have had enough time to succeed.
+ * Two starts within this time (in milliseconds) count as one, because the first may not have had enough time to
+ * succeed.
  */
 const startTime = 10_000;
 
 async function allowStarts(version: string, count: number): Promise<void> {
-  // The time is in a header, because an older version of the app may read the text, and expects only the number.
+  // The time is in a header, because an older version of the app may read the text and expect only the number.
   const note = new Response(String(count), { headers: { since: String(Date.now()) } });
   await (await caches.open(version)).put(startsLeft, note);
 }
 
 /**
  * Counts a start. The service worker calls this before the app opens, because a version that does not start cannot
- * count itself. If the running version has failed too often, it is deleted, so that the next version runs.
+ * count itself. A version that has failed too often is deleted, so that the next version runs.
  */
 export async function beginStart(): Promise<void> {
   const [running, next] = await wholeVersions();
@@ -73,8 +71,8 @@ export async function beginStart(): Promise<void> {
 }
 
 /**
- * Deletes all older versions, and reloads the app in the newest version. The promise never settles, so that no code of
- * the old version continues.
+ * Deletes all older versions, and reloads the app. The promise never settles, so that no code of the old version
+ * continues.
  */
 export async function changeToNewestVersion(): Promise<never> {
   for (const version of (await wholeVersions()).slice(0, -1)) await caches.delete(version);

@@ -1,6 +1,6 @@
 /**
- * Finds the corners of a barcode. ZBar and ZXing do not report how high the bars are, and report equal barcodes that
- * lie close together as one. The ends of the bars show where each barcode ends.
+ * Finds the corners of a barcode by the ends of its bars. ZBar and ZXing do not report how high the bars are, and
+ * report equal barcodes that lie close together as one.
  */
 import { type Brightness, type Corners, type Line, lengthOf, type Point } from './places.ts';
 
@@ -11,7 +11,7 @@ const add = (point: Point, direction: Point, length: number): Point => ({
 
 /** Two lines cross the same bars if `compare` returns more than this value. */
 const likeness = 0.6;
-/** How many unreadable lines are skipped, for example because of a scratch or a reflection. */
+/** How many unreadable lines are skipped, for example because of a scratch. */
 const gap = 3;
 
 /** Returns how similar two rows of brightness values are, from -1 to 1, regardless of the light. */
@@ -41,8 +41,7 @@ export function followBars({ width, height, values }: Brightness, line: Line): C
     x >= 0 && y >= 0 && x < width && y < height ? (values[y * width + x] as number) : 0;
 
   /**
-   * Returns the brightness along a line. The values are slightly blurred, because bars of one pixel would otherwise be
-   * missing in some lines.
+   * Returns the brightness along a line, slightly blurred. Bars of one pixel would otherwise be missing in some lines.
    */
   function sample(start: Point): Float32Array {
     const samples = new Float32Array(Math.floor(length));

@@ -1,14 +1,14 @@
-/** Sends requests to a web worker, and returns its answers as promises. */
+/** Sends requests to a web worker. */
 
 type Answer = { readonly result: unknown } | { readonly message: string };
 
 export interface Calls {
   /**
-   * Sends a request, and returns the answer of the worker. Wait for the answer before you send the next request. The
-   * objects in `given` are moved to the worker instead of copied.
+   * Returns the worker's answer. Send the next request only after that. The objects in `given` are moved to the worker,
+   * not copied.
    */
   ask<Result>(request: unknown, given?: Transferable[]): Promise<Result>;
-  /** Stops the worker. The promise of a running request rejects. */
+  /** Stops the worker. A running request rejects. */
   close(): void;
 }
 

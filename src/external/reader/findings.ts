@@ -1,7 +1,4 @@
-/**
- * Collects the barcodes of a picture. ZXing and ZBar read the picture at several sizes, so most barcodes are found
- * repeatedly.
- */
+/** Collects the barcodes of a picture, which ZXing and ZBar usually find repeatedly. */
 import { hasCheckDigit } from '../gs1.ts';
 import { followBars } from './bars.ts';
 import { type Brightness, type Corners, isInside, type Line, lengthOf, middleOf } from './places.ts';
@@ -13,17 +10,11 @@ export interface FoundCode {
   readonly isGS1: boolean;
   /** True if ZXing has reported that the barcode is not marked as GS1. */
   readonly isPlain?: boolean;
-  /**
-   * The corners in the picture. For a sticker sheet, this is the picture after it was scaled to 2200 pixels and drawn
-   * straight.
-   */
+  /** The corners in the picture. The picture of a sticker sheet is scaled and drawn straight before. */
   readonly corners: Corners;
 }
 
-/**
- * A text that ZXing or ZBar has read, and the lines on which the text was found. Each line runs across the bars of a
- * barcode. The lines can belong to several equal barcodes.
- */
+/** A text that ZXing or ZBar has read. The lines run across the bars, and can belong to several equal barcodes. */
 export interface LineReading {
   readonly text: string;
   readonly lines: readonly Line[];
@@ -43,15 +34,11 @@ function ofUsualLength(lines: readonly Line[]): Line[] {
 export class Findings {
   readonly #matrices: FoundCode[] = [];
   /**
-   * The places in the picture where each text was found. The first key is the text. The second key names the program
-   * and the picture size, for example "zbar whole". Two readings with the same program and size
-   * count as one, because the program then repeats its mistakes.
+   * The lines for each text and each source. A source is a program and a picture size, for example "zbar whole".
+   * Readings of the same source count as one, because a program repeats its mistakes at the same size.
    */
   readonly #readings = new Map<string, Map<string, Line[]>>();
-  /**
-   * True for texts that are marked as GS1. Texts that only ZBar has read are missing, because ZBar does not report the
-   * mark.
-   */
+  /** True for texts that are marked as GS1. Texts that only ZBar has read are missing. */
   readonly #isGS1 = new Map<string, boolean>();
 
   addMatrix(code: FoundCode): void {
@@ -62,7 +49,6 @@ export class Findings {
     if (!isKnown) this.#matrices.push(code);
   }
 
-  /** `source` is the name of the program and the size of the picture, for example "zbar whole". */
   addReading(source: string, { text, lines, isGS1 }: LineReading): void {
     if (isGS1 !== undefined) this.#isGS1.set(text, isGS1 || this.#isGS1.get(text) === true);
     const readings = this.#readings.get(text) ?? new Map<string, Line[]>();
@@ -73,25 +59,19 @@ export class Findings {
     return [...(this.#readings.get(text)?.values() ?? [])].flat();
   }
 
-  /**
-   * True if two programs, or one program at two sizes, have read the text. If a text was read only once, it can be
-   * wrong.
-   */
+  /** True if two programs, or one program at two sizes, have read the text. */
   #isCertain(text: string): boolean {
     return (this.#readings.get(text)?.size ?? 0) > 1 && hasRightCheckDigit(text);
   }
 
-  /**
-   * Returns the places that should be read again, or undefined if no barcode is certain yet. In that case, the barcodes
-   * can be anywhere in the picture.
-   */
+  /** Returns the places to read again, or undefined if no barcode is certain yet, and barcodes can be anywhere. */
   doubtfulLines(): Line[] | undefined {
     const texts = [...this.#readings.keys()];
     if (this.#matrices.length === 0 && !texts.some((text) => this.#isCertain(text))) return undefined;
     return texts.filter((text) => !this.#isCertain(text)).flatMap((text) => this.#linesOf(text));
   }
 
-  /** Returns the barcodes that are certain. Equal barcodes in different places are returned separately. */
+  /** Returns the certain barcodes. Equal barcodes in different places are returned separately. */
   codes(picture: Brightness): FoundCode[] {
     const found = [...this.#matrices];
     for (const text of this.#readings.keys()) {

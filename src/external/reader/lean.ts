@@ -1,11 +1,11 @@
 import type { Brightness } from './places.ts';
 
-/** Edges that are weaker than this are only noise in the picture. */
+/** Weaker edges are only noise in the picture. */
 const weakest = 100_000;
 
 /**
  * Returns by how many degrees a sticker sheet is rotated in the picture, from -45 to 45. This is the most frequent
- * direction of all edges, because most edges belong to the barcodes and letters of the sheet.
+ * direction of all edges, because most edges belong to barcodes and letters.
  */
 export function leanOf({ width, height, values }: Brightness): number {
   const edges = new Float64Array(90);
@@ -15,7 +15,7 @@ export function leanOf({ width, height, values }: Brightness): number {
     for (let x = 1; x < width - 1; x++) {
       const place = y * width + x;
       const [above, below] = [place - width, place + width];
-      // With these weights, the direction of thin bars is exact. Simple differences would be wrong by several degrees.
+      // With simple differences, the direction of thin bars would be wrong by several degrees.
       const across =
         10 * change(place - 1, place + 1) + 3 * (change(above - 1, above + 1) + change(below - 1, below + 1));
       const down =

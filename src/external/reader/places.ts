@@ -10,7 +10,7 @@ export interface Line {
   readonly to: Point;
 }
 
-/** The corners of a barcode. If the barcode is upside down, `topLeft` is its lower right corner in the picture. */
+/** If the barcode is upside down, `topLeft` is its lower right corner in the picture. */
 export interface Corners {
   readonly topLeft: Point;
   readonly topRight: Point;
@@ -32,10 +32,7 @@ export const middleOf = (from: Point, to: Point): Point => ({
   y: (from.y + to.y) / 2,
 });
 
-/**
- * True if the point is inside the barcode, or slightly above or below it (by less than a quarter of the barcode's
- * height).
- */
+/** True if the point is inside the barcode, or less than a quarter of its height above or below. */
 export function isInside({ x, y }: Point, { topLeft, topRight, bottomLeft }: Corners): boolean {
   const along = { x: topRight.x - topLeft.x, y: topRight.y - topLeft.y };
   const down = { x: bottomLeft.x - topLeft.x, y: bottomLeft.y - topLeft.y };
@@ -46,7 +43,7 @@ export function isInside({ x, y }: Point, { topLeft, topRight, bottomLeft }: Cor
   return across > 0 && across < 1 && depth > -0.25 && depth < 1.25;
 }
 
-/** Returns the distance between two barcodes. Their edges must be parallel to the edges of the picture. */
+/** Returns the distance between two barcodes that are parallel to the edges of the picture. */
 export function gapBetween(one: Corners, other: Corners): number {
   const gapAlong = (axis: 'x' | 'y') => {
     const [first, second] = [one, other].map((corners) => Object.values(corners).map((point) => point[axis]));
@@ -58,8 +55,7 @@ export function gapBetween(one: Corners, other: Corners): number {
 
 export function toBrightness({ width, height, data }: ImageData): Brightness {
   const values = new Uint8Array(width * height);
-  // Use only the green values, because they are the most exact: a camera has twice as many sensors for green as for
-  // red.
+  // The green values are the most exact, because a camera has twice as many sensors for green as for red.
   for (let index = 0; index < values.length; index++) values[index] = data[index * 4 + 1] as number;
   return { width, height, values };
 }

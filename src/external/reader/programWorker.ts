@@ -1,4 +1,4 @@
-/** The web worker that runs one of the two reading programs: ZBar for grey pictures, or ZXing for coloured pictures. */
+/** The web worker that runs ZBar for grey pictures, or ZXing for coloured pictures. */
 import { answerCalls } from './calls.ts';
 import type { Brightness } from './places.ts';
 import { readLines } from './zbar.ts';

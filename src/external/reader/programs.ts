@@ -1,6 +1,6 @@
 /**
- * Runs ZBar and ZXing, the two programs that read barcodes. Each program has its own web worker, so that both programs
- * read a picture at the same time, while the next picture is drawn.
+ * Runs ZBar and ZXing, the two programs that read barcodes. Each has its own web worker, so that both read a picture at
+ * the same time, while the next picture is drawn.
  */
 import type { ReadResult } from 'zxing-wasm/reader';
 import { callWorker } from './calls.ts';
@@ -24,8 +24,8 @@ function openProgram() {
 }
 
 /**
- * Returns what ZBar and ZXing find in a picture. The caller cannot use the pixels afterwards, because the pixels are
- * moved to the workers, not copied. A phone has too little memory for copies.
+ * Returns what ZBar and ZXing find in a picture. The caller cannot use the pixels afterwards: they are moved to the
+ * workers, because a phone has too little memory for copies.
  */
 export type ReadWithBoth = (pixels: ImageData) => Promise<[LineReading[], ReadResult[]]>;
 
@@ -36,7 +36,7 @@ export function openPrograms(): ReadWithBoth {
     const { width, height, data } = pixels;
     return Promise.all([
       askForLines<LineReading[]>({ gray }, gray.values.buffer),
-      // Pass single fields, because a whole `ImageData` object would be copied instead of moved.
+      // A whole `ImageData` object would be copied instead of moved.
       askForAll<ReadResult[]>({ width, height, data }, data.buffer),
     ]);
   };

@@ -16,13 +16,11 @@ export interface Picture {
   readonly codes: readonly FoundCode[];
 }
 
-/** Reads one picture at a time. Wait for the result before you pass the next picture. */
+/** Wait for each result before you pass the next picture. */
 interface Reader {
-  /** Reads a picture of the live camera. */
   readFrame(frame: ImageBitmap): Promise<Picture>;
   /** Returns all barcodes of a sticker sheet, after about ten seconds at most. */
   readSheet(picture: Blob, scales: TileScales): Promise<readonly FoundCode[]>;
-  /** Stops the worker. If a picture is being read, its promise rejects. */
   close(): void;
 }
 

@@ -10,19 +10,19 @@ import { openPrograms, type ReadWithBoth } from './programs.ts';
 import { createSurface } from './surface.ts';
 import { toFound } from './zxing.ts';
 
-/** The scales at which small parts of the picture are read. The user can change them. */
+/** The scales at which tiles are read. The user can change them. */
 export interface TileScales {
   readonly from: number;
   readonly to: number;
   readonly step: number;
 }
 
-/** The longer side of the picture in pixels, after scaling. All positions refer to this size. */
+/** The longer side of the scaled picture in pixels. All positions refer to this size. */
 const longSide = 2200;
-/** The larger scale for the second reading, which finds small barcodes. */
+/** The scale for the second reading, which finds small barcodes. */
 const finer = 3000 / longSide;
 const tile = { width: 700, height: 400 };
-/** The time limit for one picture, in milliseconds. After this time, the barcodes found so far are returned. */
+/** Milliseconds after which the barcodes found so far are returned. */
 const timeOut = 10_000;
 
 interface View {
@@ -37,7 +37,7 @@ function createDrawing(picture: ImageBitmap) {
   const scale = longSide / Math.max(picture.width, picture.height);
   const [width, height] = [picture.width * scale, picture.height * scale];
 
-  /** Returns the size of the picture after it was rotated by `lean` degrees. */
+  /** Returns the size of the picture after a rotation by `lean` degrees. */
   function straightSize(lean: number) {
     const [cos, sin] = [Math.cos, Math.sin].map((of) => Math.abs(of((lean * Math.PI) / 180))) as [
       number,
@@ -63,10 +63,7 @@ function createDrawing(picture: ImageBitmap) {
   return { draw, straightSize };
 }
 
-/**
- * Reads the view with ZBar and ZXing, and adds the results to the findings. `size` is stored with each result, so that
- * a mistake that a program repeats at the same size counts only once.
- */
+/** Reads the view with ZBar and ZXing, and adds the results to the findings. */
 async function read(
   { pixels, place }: View,
   size: 'whole' | 'finer',
@@ -109,7 +106,7 @@ export async function readSheet(file: Blob, scales: TileScales): Promise<FoundCo
   const end = performance.now() + timeOut;
   const isOver = () => performance.now() > end;
   const readWithBoth = openPrograms();
-  // Let ZBar and ZXing read an empty picture, so that both are loaded while the browser decodes the real picture.
+  // The empty picture loads ZBar and ZXing while the browser decodes the real picture.
   const [picture] = await Promise.all([createImageBitmap(file), readWithBoth(new ImageData(50, 50))]);
   const { draw, straightSize } = createDrawing(picture);
   const lean = leanOf(toBrightness(draw(0, 1).pixels));
@@ -118,7 +115,7 @@ export async function readSheet(file: Blob, scales: TileScales): Promise<FoundCo
   const whole = draw(lean, 1);
   const brightness = toBrightness(whole.pixels);
   const reading = look(whole, 'whole');
-  // Draw the finer view while ZBar and ZXing are still reading the whole view.
+  // Draw the finer view while the programs are still reading the whole view.
   const next = draw(lean, finer);
   await reading;
   if (!isOver()) await look(next, 'finer');

@@ -1,12 +1,12 @@
 /**
  * Remembers barcodes that are hidden for a moment, for example by a reflection. Otherwise, the lot of a hidden item
- * could be added to the item beside it. A hidden barcode is moved together with the visible barcodes. If none of the
- * remembered barcodes is visible any more, all of them are forgotten, because the camera shows something else.
+ * could be added to the item beside it. Hidden barcodes are moved together with the visible barcodes, and are forgotten
+ * when the camera shows something else.
  */
 import type { FoundCode } from './findings.ts';
 import { type Corners, gapBetween, type Point } from './places.ts';
 
-/** How long a hidden barcode is remembered, in milliseconds. */
+/** In milliseconds. */
 const longestHidden = 1000;
 
 const shift = (corners: Corners, { x, y }: Point): Corners => {
@@ -38,7 +38,7 @@ export function createSight(): (codes: readonly FoundCode[], now: number) => rea
     const hidden = known
       .filter(({ seen }) => move && now - seen < longestHidden)
       .map(({ code, seen }) => ({ code: { ...code, corners: shift(code.corners, move as Point) }, seen }))
-      // Forget a hidden barcode if a visible barcode is now in the same place.
+      // Forget a hidden barcode if a visible barcode is in the same place.
       .filter(({ code }) => codes.every(({ corners }) => gapBetween(corners, code.corners) > 0));
     known = [...codes.map((code) => ({ code, seen: now })), ...hidden];
     return known.map(({ code }) => code);

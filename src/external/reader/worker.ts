@@ -1,4 +1,4 @@
-/** The web worker that reads pictures for the page, one after another. */
+/** The web worker that reads pictures, one after another. */
 import { answerCalls } from './calls.ts';
 import type { Point } from './places.ts';
 import type { Picture, ReaderRequest } from './reader.ts';
@@ -9,9 +9,8 @@ import { readPixels, toFound } from './zxing.ts';
 const surface = createSurface();
 
 /**
- * Every second picture is made smaller, so that its longer side has this number of pixels. In dim light, some barcodes
- * can only be read in a smaller picture, which also takes half the time. The other pictures keep their full size,
- * because the thin bars of long barcodes are only visible there.
+ * The longer side of every second picture, in pixels. In dim light, some barcodes can only be read in a smaller
+ * picture, which also takes half the time. The other pictures keep their full size, for the thin bars of long barcodes.
  */
 const smallerSide = 1280;
 let isSmaller = false;

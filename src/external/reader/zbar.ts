@@ -1,6 +1,6 @@
 /**
- * Uses ZBar to read linear barcodes (not QR or Data Matrix codes). ZBar has another licence than the app, so the built
- * app must contain the program of ZBar as a separate file.
+ * Uses ZBar to read linear barcodes (not QR or Data Matrix codes). Because of its licence, the program of ZBar must be
+ * a separate file in the built app.
  */
 import {
   scanGrayBuffer,
@@ -32,8 +32,7 @@ const isBackwards = (orientation: ZBarOrientation) =>
 
 /**
  * Returns the lines across the barcodes. ZBar reads one row of a picture forwards and the next row backwards, and
- * reports the point at which the row leaves a barcode. So the points of two neighbouring rows are the two ends of one
- * barcode.
+ * reports where the row leaves a barcode. So the points of two neighbouring rows are the two ends of one barcode.
  */
 function linesOf(ends: readonly Point[], orientation: ZBarOrientation): Line[] {
   const isLevel =

@@ -1,4 +1,4 @@
-/** Reads barcodes of all types with ZXing, from the live camera and from pictures of sticker sheets. */
+/** Reads barcodes of all types with ZXing. */
 import { prepareZXingModule, type ReaderOptions, type ReadResult, readBarcodes } from 'zxing-wasm/reader';
 import program from 'zxing-wasm/reader/zxing_reader.wasm?url';
 import type { FoundCode } from './findings.ts';

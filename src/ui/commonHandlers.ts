@@ -56,7 +56,7 @@ function announceInput(field: Field): void {
   announcing = false;
 }
 
-/** Runs before the handlers of the page, so that these get the filtered text. */
+/** Runs before the handlers of the page, so that these handlers get the filtered text. */
 function onInput(event: Event): void {
   const field = typedField(event);
   // Words that a keyboard composes step by step, for example in Japanese, are filtered when they are complete.

@@ -71,8 +71,8 @@ interface News {
 }
 
 /**
- * Runs work that continues if the user leaves the page. Messages then begin with `subject`, for example "Case # 2104".
- * Returns undefined if the work fails.
+ * Runs work that continues if the user leaves the page. On other pages, the messages begin with `subject`, for example
+ * "Case # 2104". Returns undefined if the work fails.
  */
 export async function withNews<T>(
   subject: () => string,

@@ -26,7 +26,7 @@ interface Description<Shown> {
   readonly leave?: () => unknown;
   /** True if the user would lose an entry by leaving the page. Not needed for the pages of a case. */
   readonly isEntering?: (record: Readonly<NoInfer<Shown>>) => boolean;
-  /** Describes the unsaved entries, for the next sign-in if the user is signed out before saving. */
+  /** Describes the unsaved entries. If the user is signed out before saving, the next sign-in shows the description. */
   readonly unsaved?: (record: Readonly<NoInfer<Shown>>) => Unfinished | undefined;
   /** Shows a message as a line instead of a dialog, on pages for scanning. */
   readonly notice?: ShowLine;

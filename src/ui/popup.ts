@@ -19,7 +19,9 @@ interface Popup<Shown> {
   readonly cancelText?: string;
   /** The OK button is disabled while this function returns false. */
   readonly isReady?: (record: Readonly<Shown>) => boolean;
-  /** Describes the unsaved entries, for the next sign-in if the user is signed out before tapping OK. */
+  /**
+   * Describes the unsaved entries. If the user is signed out before tapping OK, the next sign-in shows the description.
+   */
   readonly unsaved?: (record: Readonly<Shown>) => string | undefined;
 }
 

@@ -100,7 +100,7 @@ export function fieldRow(row: FieldRow): TemplateResult {
   const read = (typed: string) => {
     const text = typed.trim();
     if (isRequired && text === '') return value;
-    // Refuse a number with other characters than digits. If they were removed, "2.5" would become "25". Also refuse
+    // Refuse a number with other characters than digits, because "2.5" would become "25" without the point. Also refuse
     // more than `maxLength` digits, because they are a scanned barcode.
     const isOther = isNumber && (/\D/.test(text) || text.length > (maxLength ?? text.length));
     return isOther ? undefined : row.read ? row.read(text) : text;

@@ -13,7 +13,7 @@ let clicked: Element | null = null;
 
 /**
  * True if the click was meant for the former page or dialog. Browsers count the fast clicks of a mouse in `detail`, but
- * not the taps of a finger. So taps are recognised by their time.
+ * not the taps of a finger. So for taps, the time since the page or dialog has opened decides.
  */
 function isForLast({ detail, timeStamp }: MouseEvent, surface: Element | null): boolean {
   return isMouse ? detail > 1 && surface !== clicked : timeStamp - inFront.since < findingTime;

@@ -37,7 +37,7 @@ interface FormChoice {
   /** The people who can receive the form by e-mail. */
   readonly recipients: readonly Recipient[];
   readonly emailIds: readonly number[];
-  /** Until the user has chosen recipients, all recipients are selected when their list opens. */
+  /** If false, all recipients are selected when the list of recipients opens. */
   readonly hasChosenEmails: boolean;
 }
 

@@ -3,8 +3,7 @@
  * the home page is opened instead.
  *
  * `caseFields.ts` defines the rows that open these pages, and `bl/case/lockedFields.ts` the fields that are locked.
- * `pickerPage.ts` builds pages on which the user chooses a name, and `itemSearch.ts` pages on which the user adds
- * items.
+ * `pickerPage.ts` builds pages for choosing a name, and `itemSearch.ts` pages for adding items.
  */
 import './case.css';
 import { html, type TemplateResult } from 'lit-html';

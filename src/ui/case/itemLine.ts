@@ -18,7 +18,7 @@ interface ItemLine {
   readonly rfid?: string;
   /** The price, if the same lot is also listed with another price. */
   readonly price?: string | undefined;
-  /** Shown beside the catalog number. */
+  /** A word beside the catalog number. */
   readonly mark?: string | undefined;
 }
 

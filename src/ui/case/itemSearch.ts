@@ -94,7 +94,7 @@ export function itemSearch<Item extends object>(description: Description<Item>):
   const taken = new WeakSet<Item>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let searches = 0;
-  /** True if a field was emptied since the last search. The same text then starts a new search. */
+  /** True if a field was emptied since the last search. Then even the same text starts a new search. */
   let isEmptied = false;
 
   /** Ignores the result if a newer search has started. */

@@ -45,7 +45,7 @@ export async function giveUpChanges(openCase: OpenCase): Promise<boolean> {
   const texts = [isAnyUnsaved ? message('msgErrorPriceUpdateNotSaved') : '', interrupted].filter(Boolean);
   if (texts.length > 0 && !(await confirmDestruction(2087, texts.join('\n\n')))) return false;
   if (isAnyUnsaved) await revertCase(openCase);
-  // Do not show the message again.
+  // The user has read the message. Do not show it again.
   if (interrupted) await interruptedUsage.removeByCaseId(openCase.userId, openCase.id);
   return true;
 }

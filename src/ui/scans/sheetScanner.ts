@@ -22,7 +22,7 @@ interface ReadSheet {
 }
 
 const defaultScales: TileScales = { from: 0.8, to: 1.2, step: 0.2 };
-/** The user's settings, which are kept until the app is closed. */
+/** The user's settings. Kept until the app is closed. */
 let scales = defaultScales;
 
 async function choosePicture(source: 'camera' | 'library'): Promise<Blob | undefined> {

@@ -1,6 +1,6 @@
 /**
- * Asks whether to add an item that the user has typed, but not added before leaving the page. If the user cannot
- * answer, a message says that the item was not added.
+ * Asks whether to add an item that the user has typed, but not added before leaving the page. Without an answer, a
+ * message says that the item was not added.
  */
 import { type EnteredTexts, findInCatalog, identify } from '../../bl/scans/scannedItem.ts';
 import { unreadNotices } from '../../bl/unreadNotices.ts';

@@ -41,8 +41,8 @@ const lineOf = ({ lines }: Cart, unit: number | undefined) =>
 const selectedLine = (record: Cart) => lineOf(record, record.selectedId);
 
 /**
- * Returns the id of the unit that "−" removes. This is the newest unit that "+" has added to `line` or beside `line`.
- * Returns undefined if only one unit is left.
+ * Returns the id of the unit that "−" removes. This is the newest unit that "+" has added as a separate line, or else
+ * the newest unit of `line`. Returns undefined if only one unit is left.
  */
 function lastAdded(record: Cart, line: UsageLine): number | undefined {
   const ids = idsOf(line);

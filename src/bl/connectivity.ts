@@ -7,7 +7,7 @@ import { localEntries } from '../platform/localStorage.ts';
 import { type Connection, readConnection } from '../platform/network.ts';
 import { signedIn } from './session/signedIn.ts';
 
-/** Returns the type of the connection, and stores it. On a desktop computer, the type is always "WiFi". */
+/** Also stores the type of the connection. On a desktop computer, the type is always "WiFi". */
 export function checkConnection(): Connection {
   const connection = device.platform === 'PC' ? 'WiFi' : readConnection();
   localEntries.setItem('network', connection);
@@ -19,17 +19,16 @@ export function isOnline(): boolean {
   return checkConnection() !== 'offline' && setUp.get()?.appMode === 'onLine';
 }
 
-/** The time in milliseconds without a network after which the app reports the loss. */
+/** Milliseconds without a network after which the app reports the loss. */
 const lossPatience = 5000;
 
 let cancelLoss = () => {};
 
-/** Calls the handler when the network has been lost for some seconds, unless the user works off line anyway. */
+/** Calls the handler when the network has been lost for some seconds, unless the user works off line. */
 export function onNetworkLost(handler: () => void): void {
   onOffline(() => {
     cancelLoss();
-    // Wait before reporting the loss, because a phone often loses its signal for a few seconds, for example when it
-    // changes from one access point to the next.
+    // A phone often loses its signal for a few seconds, for example when it changes to another access point.
     cancelLoss = afterAwake(lossPatience, () => {
       const isNeeded = setUp.get()?.appMode !== 'offLine' && !signedIn.isOffLine;
       if (!isNeeded || readConnection() !== 'offline') return;

@@ -1,6 +1,6 @@
 /** Runs pieces of work one after another. For example, users can scan faster than the app can store the scans. */
 interface InTurn {
-  /** Starts the work when all earlier work has ended or failed, and returns the result of the work. */
+  /** Starts the work when all earlier work has ended or failed. */
   add<T>(work: () => Promise<T>): Promise<T>;
   /** Resolves when all work that was added before has ended. */
   settled(): Promise<void>;

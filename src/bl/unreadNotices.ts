@@ -1,6 +1,6 @@
 /**
- * Stores notices about the user's work until the user has tapped OK. A time-out closes all dialogs, so the user may
- * miss a notice. After the next sign-in, the home page shows all notices that are unread and still true, in one dialog.
+ * Stores notices about the user's work until the user has tapped OK, because a time-out closes all dialogs. After the
+ * next sign-in, the home page shows all notices that are unread and still true, in one dialog.
  */
 import { label } from '../core/labels.ts';
 import { NumberedError } from '../core/NumberedError.ts';
@@ -11,7 +11,7 @@ import type { User } from '../database/session/currentSession.ts';
 import type { SaveResult } from './case/saveCase.ts';
 import { type CountedPlace, isTooEarly, unconfirmedCount } from './counts/commits.ts';
 
-/** A message that is shown to the user, and the stored notices that it consists of. */
+/** A message for the user, and the stored notices that it consists of. */
 export class WorkNotice extends NumberedError {
   constructor(
     { number, text }: Pick<NumberedError, 'number' | 'text'>,
@@ -27,15 +27,14 @@ export const partOf = (
   isOfUnsent = false,
 ): UnreadNotice => ({ caseId, place: '', number: number ?? null, text, isOfUnsent: isOfUnsent ? 1 : 0 });
 
-/** The notice about the result of saving a case. */
 export const noticeOfCase = (notice: NumberedError, caseId: number, result: SaveResult): WorkNotice =>
   new WorkNotice(notice, [partOf(notice, caseId, result === 'offLine' || result === 'notSent')]);
 
-/** The notice about a stock count that was sent, but that the server has not confirmed completely. */
+/** The notice about a stock count that was sent, but not confirmed completely by the server. */
 export const noticeOfCount = (notice: NumberedError, place: CountedPlace): WorkNotice =>
   new WorkNotice(notice, [unconfirmedCount(place)]);
 
-/** Combines notices into one message. Cases with the same notice are listed together: "Case #5001, 5002: Not sent." */
+/** Lists cases with the same notice together: "Case #5001, 5002: Not sent." */
 export function oneNotice(parts: readonly UnreadNotice[]): WorkNotice | undefined {
   const wordsOf = ({ number, text }: UnreadNotice) => new NumberedError(number ?? undefined, text);
   const all = new Map(parts.map((part) => [wordsOf(part).message, part]));

@@ -1,7 +1,6 @@
 /**
- * A commit sends the units that were counted in one place. The commit continues until its upload has ended, even if the
- * user signs out. Until then, the user can count more units in the place, but cannot delete units or commit the place
- * again.
+ * A commit sends the units that were counted in one place. The commit continues even if the user signs out. Until its
+ * end, the user can count more units in the place, but cannot delete units or commit the place again.
  *
  * The phone may end the app during a commit. So before the upload, the app stores a notice which says that the server
  * has not confirmed the count. When the server has confirmed all units, the notice is deleted. Otherwise the user reads
@@ -25,7 +24,7 @@ export interface CountedPlace {
   readonly name: string;
 }
 
-/** Returns the key of the place in the table of unread notices, for example "warehouse 12". */
+/** The key in the table of unread notices, for example "warehouse 12". */
 const placeKey = ({ kind, id }: CountedPlace) => `${kind} ${id}`;
 
 const running = new Set<string>();
@@ -36,10 +35,9 @@ const keyOf = ({ customer, userId }: User, place: string) =>
 export const isCommitting = (place: CountedPlace): boolean =>
   running.has(keyOf(currentSession.select(), placeKey(place)));
 
-/** True if the notice is about a count that is still being sent. The notice is shown after the commit has ended. */
+/** True if the notice is about a count that is still being sent. */
 export const isTooEarly = (user: User, { place }: UnreadNotice): boolean => running.has(keyOf(user, place));
 
-/** Creates the notice which says that the server has not confirmed the count. */
 export const unconfirmedCount = (place: CountedPlace): UnreadNotice => ({
   caseId: 0,
   place: placeKey(place),
@@ -76,7 +74,7 @@ export async function commit(
     return outcome;
   } catch (error) {
     log(`The count of ${place.kind} ${place.id} was not committed:`, error);
-    // If the server has ended the session, every commit fails until the user signs in again. The user may have done so.
+    // Every commit fails until the user signs in again, if they have not done so already.
     const hasToSignIn =
       error instanceof EndedSession && currentSession.select().sessionId === session.sessionId;
     return hasToSignIn ? error : notCommitted(2038);

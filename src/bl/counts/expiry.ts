@@ -1,18 +1,15 @@
-/**
- * Reads the expiry date of a counted unit. In barcodes, the date is written as YYMMDD, where day 00 is the last day of
- * the month.
- */
+/** Reads the expiry date of a counted unit, which barcodes contain as YYMMDD. Day 00 is the last day of the month. */
 import dayjs, { type Dayjs } from 'dayjs';
 
 export interface Expiry {
   readonly date: Dayjs;
-  /** The number of days until the expiry date. 0 on the expiry date, and negative afterwards. */
+  /** Days until the expiry date, and negative after this date. */
   readonly days: number;
   /** "warning" if the unit expires within the number of days that the company has set. */
   readonly state: 'expired' | 'warning' | 'good';
 }
 
-/** Returns undefined if the unit has no expiry date. The warning begins `cutoff` days before the expiry date. */
+/** Returns undefined if the unit has no expiry date. The warning begins `cutoff` days before this date. */
 export function readExpiry(expirationDate: string, cutoff: number, now = new Date()): Expiry | undefined {
   if (!expirationDate) return undefined;
   const [year = 0, month = 0, day = 0] = (expirationDate.match(/\d\d/g) ?? []).map(Number);

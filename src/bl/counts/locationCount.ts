@@ -32,11 +32,11 @@ export const removeById = (id: number): Promise<void> => table.removeById(userId
 export const removeByHospital = (hospitalID: number): Promise<void> =>
   table.removeByHospital(userId(), hospitalID);
 
-/** Returns the number of units with this catalog number and lot. `updateEntryIn` replaces all of them. */
+/** Counts the units that `updateEntryIn` replaces. */
 export const getQuantity = (hospitalID: number, item: CountedItem): Promise<number> =>
   table.selectQuantity(userId(), hospitalID, item);
 
-/** Deletes all units with the old catalog number and lot, and stores `quantity` new units instead. */
+/** Replaces all units with the old catalog number and lot by `quantity` new units. */
 export function updateEntryIn(
   hospitalID: number,
   old: CountedItem,
@@ -49,7 +49,7 @@ export function updateEntryIn(
   ]);
 }
 
-/** Sends the count, and returns the message for the user. `onAccepted` is called after each accepted request. */
+/** Returns the message for the user. `onAccepted` is called after each accepted request. */
 export async function syncToServer(
   hospital: CountedPlace,
   onAccepted: () => unknown,

@@ -31,8 +31,8 @@ export const getWarehouses = () =>
   withUnsentPlaces(warehouses.selectForAudit(userId()), table.selectUnsentPlaces(userId()));
 
 /**
- * Stores a unit. If the server already has all units of the batch, first deletes the batch and these units from the
- * device, because the new unit begins a new batch.
+ * If the server already has all units of the batch, the new unit begins a new batch. The old batch and its units are
+ * then deleted from the device.
  */
 export function saveNewEntry(warehouseID: number, unit: ScannedUnit): Promise<void> {
   const { userId, sessionId } = currentSession.select();
@@ -43,10 +43,7 @@ export function saveNewEntry(warehouseID: number, unit: ScannedUnit): Promise<vo
   ]);
 }
 
-/**
- * Begins a new batch with the unsent units and the notes. The units that the server already has are deleted from the
- * device.
- */
+/** Begins a new batch with the unsent units and the notes, and deletes the sent units from the device. */
 function beginNewBatch(userId: Id, warehouseID: number): Promise<void> {
   return executeTransaction('customer', [
     ...inventoryCountBatch.steps.removeCompleted(userId, warehouseID),
@@ -64,7 +61,7 @@ export const getWarehouseItems = (warehouseID: number): Promise<CountTotals> =>
 export const getQuantity = (warehouseID: number, item: CountedItem): Promise<number> =>
   table.selectQuantity(userId(), warehouseID, item);
 
-/** Returns the id of the batch on the server, or undefined if no commit has opened a batch yet. */
+/** Returns undefined if no commit has opened a batch on the server yet. */
 export async function getBatchId(warehouseID: number): Promise<number | undefined> {
   return (await inventoryCountBatch.select(userId(), warehouseID))?.batchId || undefined;
 }
@@ -86,8 +83,8 @@ export function removeByWarehouse(warehouseID: number): Promise<void> {
 }
 
 /**
- * Returns the notes of the count. The notes are only sent together with units, so they are locked if there are no
- * unsent units. They are also locked during a commit.
+ * The notes are only sent together with units, so they are locked if there are no unsent units. They are also locked
+ * during a commit.
  */
 export async function readNotes(warehouse: CountedPlace): Promise<{ notes: string; isLocked: boolean }> {
   const [batch, { unsent }] = await Promise.all([
@@ -106,10 +103,10 @@ export type ClosedBatchChoice = 'new' | 'append' | 'cancel';
 const closed = 3;
 
 /**
- * Sends the count, and returns the message for the user. Returns undefined if the user has cancelled the commit.
+ * Returns the message for the user, or undefined if the user has cancelled the commit.
  *
- * If the server has closed the batch, `ask` is called with the date on which the batch was created, and asks the user
- * where to send the units. `ask` returns undefined if the user is signed out before answering.
+ * If the server has closed the batch, `ask` asks the user where to send the units. `ask` returns undefined if the user
+ * is signed out before answering.
  */
 export async function syncToServer(
   warehouse: CountedPlace,
@@ -124,7 +121,7 @@ export async function syncToServer(
     const batch = await inventoryCountBatch.select(session.userId, warehouse.id);
     const reply = batch?.batchId ? await requestBatchStatus(session, batch.batchId) : null;
     if (Number(reply?.status) === closed) {
-      // Do not ask another user who has signed in during the request.
+      // Another user may have signed in during the request.
       currentSession.require(session.sessionId);
       const choice = await ask(reply?.createdDate ?? '');
       if (!choice) return notCommitted(2038);

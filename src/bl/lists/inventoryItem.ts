@@ -10,20 +10,20 @@ export const inventoryItem = {
   deleteItems: table.deleteItems,
   deleteGtins: table.deleteGtins,
 
-  /** Returns the item with this GTIN, or null if the catalog does not contain it. */
+  /** Returns null if the catalog does not contain the GTIN. */
   findCatalogNumber: (gtin: string) => table.findCatalogNumber(user(), gtin),
 
   hasCatalogNumber: (catNum: string) => table.hasCatalogNumber(user(), catNum),
 
-  /** True if the catalog does not contain the number. False if no catalog has been downloaded yet. */
+  /** False if no catalog has been downloaded yet. */
   lacksCatalogNumber: (catNum: string) => table.lacksCatalogNumber(user(), catNum),
 
   findWithDashes: (printed: string) => table.findWithDashes(user(), printed),
 
-  /** Returns the items with these ids, or null if there are none. `ids` is a text such as "12,15". */
+  /** `ids` is a text such as "12,15". Returns null if there are no items with these ids. */
   getByIds: (ids: string) => table.getByIds(ids, user()),
 
-  /** Returns a page of the catalog, or null after the last page. Pages are counted from 0. */
+  /** Returns null after the last page. Pages are counted from 0. */
   getPage: (cat: string, desc: string, page: number, size: number) =>
     table.getPage(user(), cat, desc, page, size),
 

@@ -1,4 +1,4 @@
-/** The items in stock at a location. The app downloads the stock of a location only when the user asks for it. */
+/** The items in stock at a location, which are downloaded only when the user asks for them. */
 import dayjs from 'dayjs';
 import { failureError } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
@@ -20,8 +20,8 @@ let continueDownload = true;
 
 export const locationInventory = {
   /**
-   * Downloads the stock in several batches. The old stock is deleted only when the first batch has arrived. So the old
-   * stock is kept if the request fails. Returns today's date, which the page shows as the date of the stock.
+   * Downloads the stock in several batches. The old stock is deleted only when the first batch has arrived. Returns
+   * today's date, which the page shows as the date of the stock.
    */
   async downloadInventory(warehouseId: Id): Promise<string> {
     if (!isOnline()) throw failureError([1084, 'msgOfflineRefresh'], undefined);
@@ -45,14 +45,14 @@ export const locationInventory = {
     return date;
   },
 
-  /** Requests no more batches. The batch that is being downloaded is still stored. */
+  /** The batch that is being downloaded is still stored. */
   cancelDownload(): void {
     continueDownload = false;
   },
 
   getCount: (warehouseId: Id) => warehouseInventory.count(currentSession.select().userId, warehouseId),
 
-  /** Returns a page of the stock. Pages are counted from 0. */
+  /** Pages are counted from 0. */
   getPage: (warehouseId: Id, cat: string, desc: string, kit: string, page: number, size: number) =>
     warehouseInventory.getPage(currentSession.select().userId, warehouseId, cat, desc, kit, page, size),
 };

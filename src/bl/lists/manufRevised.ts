@@ -3,8 +3,8 @@ import { currentSession } from '../../database/session/currentSession.ts';
 
 export const manufRevised = {
   /**
-   * Returns the choices for the manufacturer of the implant that a revision surgery replaces. Also returns choices that
-   * are no longer offered, because old cases can contain them.
+   * Returns the possible manufacturers of the implant that a revision surgery replaces. Old cases can contain choices
+   * that are no longer offered, so these are included.
    */
   getAll: (): Promise<RevisedChoice[]> => manufRevisedChoises.selectAll(currentSession.select().userId),
 };

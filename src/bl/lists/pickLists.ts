@@ -1,6 +1,6 @@
 /**
- * The lists from which the user chooses on the pages of a case and in the case list. These lists are the same for all
- * cases. Lists that depend on the branch of a case are read when the case is opened.
+ * The lists from which the user chooses on the pages of a case and in the case list. Lists that depend on the branch of
+ * a case are read when the case is opened.
  */
 import { appLanguage } from '../../core/appLanguage.ts';
 import type { Id } from '../../core/id.ts';
@@ -18,7 +18,7 @@ export interface Choice {
   readonly name: string;
 }
 
-/** Translates the name of a code. If the code has no label key, makes a key such as "lbl.checked_in" from the name. */
+/** Translates the name of a code. Without a label key, makes a key such as "lbl.checked_in" from the name. */
 function codeChoice({ id, name, label_key }: LabelledCode): Choice {
   const hasKey = label_key && label_key !== 'undefined';
   const key = hasKey ? label_key : `lbl.${name.toLowerCase().replace(/[\s-]+/, '_')}`;
@@ -34,8 +34,8 @@ async function salesRepChoices(userId: Id): Promise<Choice[]> {
 }
 
 /**
- * Returns the choices for the case list: the cases of all representatives, the cases of one representative, or the
- * cases that the user covers.
+ * Returns the choices for the case list: the cases of all representatives, of one representative, or those that the
+ * user covers.
  */
 function viewByChoices(reps: readonly Choice[], userId: Id): Choice[] {
   const isOwn = ({ id }: Choice) => Number(id) === Number(userId);
@@ -47,7 +47,7 @@ function viewByChoices(reps: readonly Choice[], userId: Id): Choice[] {
   ];
 }
 
-/** The lists from which the user chooses. They are read each time the home page opens. */
+/** These lists are read each time the home page opens. */
 export const pickLists = {
   caseStatusCodes: [] as readonly Choice[],
   caseCancelCodes: [] as readonly Choice[],
@@ -55,13 +55,13 @@ export const pickLists = {
   viewBy: [] as readonly Choice[],
 };
 
-/** Returns the name of a case status. `code` can be a text that contains the id of the status. */
+/** `code` can be a text that contains the id of the status. */
 export function caseStatusCodesByCode(code: Id | null): string {
   const number = /\d+/.exec(String(code))?.[0];
   return pickLists.caseStatusCodes.find(({ id }) => String(id) === number)?.name ?? '';
 }
 
-/** Reads all lists. If a list cannot be read, it is empty. */
+/** A list that cannot be read is empty. */
 export async function loadListCaseView(): Promise<void> {
   const { userId } = currentSession.select();
   const orNone = (choices: Promise<Choice[]>) =>

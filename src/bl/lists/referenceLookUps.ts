@@ -1,7 +1,6 @@
 /**
- * The lists from which the user chooses the hospital, physician, procedure and coverage representative of a case. These
- * lists contain only entries that are linked to the sales representative of the case. A coverage representative is a
- * colleague who goes to the surgery instead.
+ * The hospitals, physicians, procedures and coverage representatives that are linked to the sales representative of a
+ * case. A coverage representative is a colleague who goes to the surgery instead.
  */
 import { appLanguage } from '../../core/appLanguage.ts';
 import type { Id } from '../../core/id.ts';
@@ -42,7 +41,7 @@ export interface ProcedureChoice {
 }
 
 export const procedure = {
-  /** Returns each procedure once. In the table, a procedure has one row for each of its product system categories. */
+  /** Returns each procedure once. The table has one row for each product system category of a procedure. */
   async selectProcedureBySalesRepAndBranchId(salesRepId: Id, branchId: Id): Promise<ProcedureChoice[]> {
     const ids = await salesReps.selectProcedureBySalesRepId(salesRepId);
     const rows = await procedures.selectByProcIDAndBranchId(ids, branchId, user());
@@ -65,7 +64,7 @@ export const procedure = {
 };
 
 export const coverageRep = {
-  /** Returns the representatives who can cover the case. The entry with the id 0 means "nobody". */
+  /** The entry with the id 0 means "nobody". */
   async getCoverageReps1(
     salesRepId: Id,
     branchId: Id,

@@ -3,7 +3,7 @@ import type { OpenCase } from '../case/openCase.ts';
 import { account } from '../session/account.ts';
 import { getCurrencyChar, writeAmount } from './currencySign.ts';
 
-/** Returns the amount with the currency sign of `isoCode`, by default the currency of the case's hospital. */
+/** By default, uses the currency of the case's hospital. */
 export const caseAmount = (
   { currency }: OpenCase,
   amount: number,

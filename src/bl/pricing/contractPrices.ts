@@ -1,6 +1,6 @@
 /**
- * Asks the server which prices the hospital's contracts set for the used units, so that the user can choose these
- * prices. A contract can also contain caps, which are upper limits for prices.
+ * Asks the server which prices the hospital's contracts set for the used units. A contract can also contain caps, which
+ * are upper limits for prices.
  */
 import { failingWith } from '../../core/failures.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -19,8 +19,8 @@ import type { OpenCase } from '../case/openCase.ts';
 import { type PriceRow, readRows } from './priceLookup.ts';
 
 /**
- * Runs `ask`, which sends a request. If the server refuses the request, throws the server's message with the number
- * `refusal`. If the request fails for another reason, throws `failure`.
+ * If the server refuses the request, throws the server's message with the number `refusal`. If the request fails for
+ * another reason, throws `failure`.
  */
 const numbered = async <T>(refusal: number, failure: readonly [number, string], ask: () => Promise<T>) =>
   failingWith(failure, () =>
@@ -45,7 +45,7 @@ export const readContracts = (
 ): Promise<readonly Contract[] | undefined> =>
   numbered(2083, notLoaded, () => getCaseMultipleContract(currentSession.select(), id, type));
 
-/** The discrepancy codes for units that were removed from the patient. A price lookup does not replace these codes. */
+/** The discrepancy codes for units that were removed from the patient. A price lookup keeps these codes. */
 const explantedCodes = [731_873_282, 731_873_291, 731_873_292];
 
 interface Lookup {
@@ -57,8 +57,8 @@ interface Lookup {
 }
 
 /**
- * Requests and stores the contract prices of the units. Returns undefined if the user no longer waits for the prices
- * when they arrive. The user's choices are only replaced when the new prices are stored.
+ * Stores the contract prices of the units. Returns undefined, and keeps the user's choices, if the user no longer waits
+ * for the prices when they arrive.
  */
 export function priceUpdateRequest(openCase: OpenCase, lookup: Lookup): Promise<PriceRow[] | undefined> {
   const { userId, id } = openCase;

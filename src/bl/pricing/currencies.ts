@@ -4,7 +4,7 @@ export interface Currency {
   readonly isoCode: string;
   readonly countryCode: string;
   readonly name: string;
-  /** The characters of the currency sign, for example "R" and "$" for "R$". */
+  /** For example "R" and "$" for the currency sign "R$". */
   readonly codes: readonly string[];
   /** True if the sign is written after the amount. */
   readonly rightToPrice: boolean;
@@ -129,7 +129,7 @@ const rows: readonly (readonly [isoCode: string, name: string, sign: string])[] 
 
 const signFollows = new Set(['BYR', 'RUB']);
 
-/** All currencies by their ISO codes. The first two letters are the country code, for example "US" in "USD". */
+/** The ISO codes begin with the country code, for example "US" in "USD". */
 export const currencies: ReadonlyMap<string, Currency> = new Map(
   rows.map(([isoCode, name, sign]) => [
     isoCode,

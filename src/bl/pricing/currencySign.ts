@@ -10,9 +10,8 @@ interface CurrencySign {
 }
 
 /**
- * Returns a sign such as "$" only if `isoCode` is the currency of the case (`selectedCurrency`) and of the user's
- * country. Otherwise returns the ISO code, because many currencies have the sign "$". Without `isoCode`, returns
- * undefined.
+ * Returns a sign such as "$" only for the currency of the case (`selectedCurrency`) in the user's country. Otherwise
+ * returns the ISO code, because many currencies have the sign "$".
  */
 export function getCurrencyChar(
   isoCode: string | null | undefined,
@@ -25,7 +24,7 @@ export function getCurrencyChar(
   return { rightToPrice, code: (isOwn && codes[0]) || isoCode };
 }
 
-/** Writes an amount with its currency sign, for example "$ 1,234.50". */
+/** For example "$ 1,234.50". */
 export function writeAmount(amount: unknown, sign: CurrencySign | undefined): string {
   const text = number_to_currency(amount);
   if (!sign) return text;

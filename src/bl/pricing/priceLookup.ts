@@ -1,7 +1,7 @@
 /**
  * Stores which price the user chooses for each used unit: the present price on the server ("selling"), the price from
- * the hospital's contracts ("updated"), or zero. In the table, the chosen price overwrites the updated price. So each
- * `PriceRow` keeps a copy of the updated price in memory.
+ * the hospital's contracts ("updated"), or zero. The chosen price overwrites the updated price in the table, so each
+ * `PriceRow` keeps a copy of the updated price.
  */
 import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
@@ -19,18 +19,18 @@ import { getPriceException, isNoCode } from './pricing.ts';
 
 export type PriceChoice = 'selling' | 'updated' | 'zero';
 
-/** The discrepancy code of a unit, which is the reason for its price. The id is "" if the unit has no code. */
+/** The reason for the price of a unit. The id is "" if the unit has no code. */
 type ChosenCode = { readonly id: Id; readonly name: string };
 
 export interface PriceRow {
   readonly line: NamedPriceLine;
-  /** The price from the hospital's contracts. Undefined if no contract sets a price for the unit. */
+  /** Undefined if no contract sets a price for the unit. */
   readonly updatedPrice: number | undefined;
   readonly choice: PriceChoice;
   readonly code: ChosenCode;
 }
 
-/** Replaces all stored prices, even those of other cases, and returns the new rows. */
+/** Replaces all stored prices, even those of other cases. */
 export async function storePrices(openCase: OpenCase, prices: readonly ServerPrice[]): Promise<PriceRow[]> {
   await caseItemPriceUsage.replaceAll(openCase.userId, openCase.id, prices);
   return readRows(
@@ -40,8 +40,8 @@ export async function storePrices(openCase: OpenCase, prices: readonly ServerPri
 }
 
 /**
- * Downloads the prices of the case, and replaces all stored prices. Returns undefined if the user no longer waits for
- * the prices when they arrive.
+ * Downloads and stores the prices of the case. Returns undefined if the user no longer waits for the prices when they
+ * arrive.
  */
 export function getPricingUpdates(
   openCase: OpenCase,
@@ -54,8 +54,8 @@ export function getPricingUpdates(
 }
 
 /**
- * True if the server has prices for units that are not on this device, for example because another user has added these
- * units. The page does not show such units, so the user would lock their prices without seeing them.
+ * True if the server has prices for units that are not on this device, for example because another user has added them.
+ * The user would lock these prices without seeing them.
  */
 export const lacksUnits = ({ userId, id }: OpenCase): Promise<boolean> =>
   caseItemPriceUsage.lacksUsage(userId, id);
@@ -67,7 +67,7 @@ const codeOf = ({ discrepancyCode, name }: NamedPriceLine): ChosenCode => ({
   name: name ?? '',
 });
 
-/** Returns the rows in the order of the ids in `order`. Rows that are not in `order` are first. */
+/** Rows whose ids are not in `order` are first. */
 export async function readRows({ userId, id }: OpenCase, order: readonly Id[]): Promise<PriceRow[]> {
   const places = new Map(order.map((lineId, place) => [Number(lineId), place]));
   const placeOf = ({ caseUsageItemId }: NamedPriceLine) => places.get(caseUsageItemId) ?? -1;
@@ -82,16 +82,13 @@ export async function readRows({ userId, id }: OpenCase, order: readonly Id[]): 
     }));
 }
 
-/**
- * True if the user cannot change the discrepancy code. This applies if the contract sets a price limit for the unit
- * (cap type 1), or a price for a whole bill of materials (cap type 3).
- */
+/** The contract sets a price limit for the unit (cap type 1), or a price for a whole bill of materials (cap type 3). */
 const isCodeFixed = ({ capTypeId }: NamedPriceLine): boolean => [1, 3].includes(Number(capTypeId));
 
 export const canChooseCode = ({ line, choice }: PriceRow): boolean =>
   choice !== 'updated' && !isCodeFixed(line);
 
-/** True if the user can set prices to zero. Some users are not allowed to change prices. */
+/** Some users are not allowed to change prices. */
 export const offersZero = (openCase: OpenCase): boolean => !lockedFields(openCase).has('price');
 
 export const allowsZero = ({ line }: PriceRow): boolean => line.mobileAllowSetToZero !== 'false';
@@ -107,7 +104,7 @@ const amounts: Readonly<Record<PriceChoice, (row: PriceRow) => number>> = {
   zero: () => 0,
 };
 
-/** Stores the chosen price and discrepancy code. `sendPrices` then sends them, even if they are the same as before. */
+/** Stores the choice. `sendPrices` then sends the price, even if it is the same as before. */
 export function storeChoice({ userId }: OpenCase, row: PriceRow): Promise<void> {
   const { line, choice, code } = row;
   const price = Number(amounts[choice](row).toFixed(2));
@@ -115,8 +112,8 @@ export function storeChoice({ userId }: OpenCase, row: PriceRow): Promise<void> 
 }
 
 /**
- * Repeats the user's earlier choices (`chosen`) in newly loaded rows, and returns these rows. Does not repeat the
- * choice of an updated price, because the contracts may set another price now.
+ * Repeats the user's earlier choices (`chosen`) in newly loaded rows, except for updated prices, because the contracts
+ * may set another price now.
  */
 export function chooseAgain(
   openCase: OpenCase,
@@ -146,7 +143,7 @@ export const storeZeros = ({ userId }: OpenCase, rows: readonly PriceRow[]): Pro
     rows.filter(allowsZero).map(({ line }) => line),
   );
 
-/** True if the user has changed the price or the discrepancy code since the prices were loaded. */
+/** True if the user has changed the price or the code since the prices were loaded. */
 export const isChosen = ({ line, updatedPrice, choice, code }: PriceRow): boolean =>
   choice !== (updatedPrice === undefined ? 'selling' : 'updated') || code.id !== codeOf(line).id;
 
@@ -157,14 +154,14 @@ export const isCodeDue = (row: PriceRow): boolean =>
   row.choice !== 'updated' && row.code.id === '' && requiresCode(row);
 
 /**
- * True if the choice cannot be sent because it has no discrepancy code. The price zero always needs a code. The selling
- * price needs a code if there is also an updated price.
+ * True if the choice cannot be sent without a discrepancy code. The price zero always needs a code, and the selling
+ * price if there is also an updated price.
  */
 export const lacksCode = ({ choice, updatedPrice, code }: PriceRow): boolean =>
   (code.id === '' || isNoCode(code.id)) &&
   (choice === 'zero' || (choice === 'selling' && updatedPrice !== undefined));
 
-/** Returns the discrepancy codes to choose from. After a price lookup, returns only those for the unit's company. */
+/** After a price lookup, returns only the discrepancy codes for the unit's company. */
 export async function codesFor(openCase: OpenCase, row: PriceRow, isLookedUp: boolean): Promise<PriceCode[]> {
   if (!isLookedUp) return getPriceException(openCase);
   const { userId, branch } = openCase;

@@ -1,4 +1,4 @@
-/** Reads and changes the prices of the units that were used in the open case. The prices are sent with the usage. */
+/** Reads and changes the prices of the used units in the open case. The prices are sent with the usage. */
 import type { Id } from '../../core/id.ts';
 import { type PriceCode, priceExceptionCodes } from '../../database/lists/priceExceptionCodes.ts';
 import { hasCappedPrice, notesOf } from '../../database/usage/unitChanges.ts';
@@ -31,13 +31,13 @@ export const lineTotal = ({ quantity, unitActualPrice }: UsageLine): number =>
 export const netPrice = (lines: readonly UsageLine[]): number =>
   lines.reduce((sum, line) => sum + lineTotal(line), 0);
 
-/** True if all lines have the currency of the case. Otherwise their amounts cannot be added up. */
+/** Amounts can only be added up if all lines have the currency of the case. */
 export const haveOneCurrency = (
   { currency }: OpenCase,
   lines: readonly Pick<UsageLine, 'currencyCode'>[],
 ): boolean => new Set([currency?.isoCode, ...lines.map(({ currencyCode }) => currencyCode)]).size === 1;
 
-/** Returns the units of a line. Each unit has the price, the notes and the discrepancy code of the line. */
+/** Each unit has the price, the notes and the discrepancy code of the line. */
 export async function unitsOf({ userId }: OpenCase, line: UsageLine): Promise<UnitPrice[]> {
   const codeId = Number(line.priceException);
   const code = {
@@ -51,16 +51,14 @@ export async function unitsOf({ userId }: OpenCase, line: UsageLine): Promise<Un
 export const isPriceLocked = (openCase: OpenCase, line: UsageLine): boolean =>
   hasCappedPrice(line) || lockedFields(openCase).has('price');
 
-/** True if the id stands for the discrepancy code "Not Applicable". */
+/** The id 0 stands for the discrepancy code "Not Applicable". */
 export const isNoCode = (id: Id): boolean => Number(id) === 0;
 
-/** Returns the position of the first unit whose price is not the list price and that has no discrepancy code, or -1. */
+/** Returns the position of the first unit without a discrepancy code whose price is not the list price, or -1. */
 export const findUnexplained = ({ unitListPrice }: UsageLine, units: readonly UnitPrice[]): number =>
   units.findIndex(({ sellingPrice, code }) => isNoCode(code.id) && sellingPrice !== Number(unitListPrice));
 
-/**
- * Returns the units that the user has changed. Only these units are stored, so that changes of other users are kept.
- */
+/** Only the changed units are stored, so that changes of other users are kept. */
 export const changedUnits = (before: readonly UnitPrice[], units: readonly UnitPrice[]): UnitPrice[] =>
   units.filter(({ sellingPrice, notes, code }, place) => {
     const former = before[place];
@@ -68,7 +66,7 @@ export const changedUnits = (before: readonly UnitPrice[], units: readonly UnitP
     return !isSame || former.sellingPrice !== sellingPrice;
   });
 
-/** Stores the prices of the units. If one of the units was deleted, rejects and changes nothing. */
+/** If one of the units was deleted, rejects and changes nothing. */
 export const updatePricingUsageItems = (openCase: OpenCase, units: readonly UnitPrice[]): Promise<void> =>
   change(openCase, 'usages', () =>
     usage.steps.updatePricingUsageItems(

@@ -1,7 +1,7 @@
 /**
- * Sends the chosen prices to the server, which then locks the usage and the prices of the case for all users. Nothing
- * is sent if another user has changed units or prices in the meantime. If the answer to an earlier upload was lost, the
- * server may already have the prices. So the app checks this before each upload.
+ * Sends the chosen prices to the server, which then locks the usage and the prices of the case for all users. If the
+ * answer to an earlier upload was lost, the server may already have the prices. So the app checks this before each
+ * upload.
  */
 import { isUsagePassedOn, USAGE_STATUS } from '../../core/enums.ts';
 import { failingWith } from '../../core/failures.ts';
@@ -23,7 +23,7 @@ import { getCaseUsagePricing, updateCaseUsagePricing } from '../../synchronizati
 import { correctRecord, type OpenCase } from '../case/openCase.ts';
 import { type PriceRow, storePrices } from './priceLookup.ts';
 
-/** Replace missing values. In some fields the server expects the text "null", in others an empty text. */
+/** In some fields the server expects the text "null" for a missing value, in others an empty text. */
 const orNull = (value: unknown) => value ?? 'null';
 const orEmpty = (value: unknown) => value ?? '';
 
@@ -47,14 +47,11 @@ export function packPrice(line: PriceLine, isUpdatedPrice: boolean): string {
   ].join('||');
 }
 
-/** Returns the stored lines with a new price, which are the lines to send. */
+/** Returns the lines with a new price, which are the lines to send. */
 export const selectChanged = ({ userId, id }: OpenCase): Promise<PriceLine[]> =>
   caseItemPriceUsage.selectUnitPriceUpdateMark(userId, id);
 
-/**
- * The time limit of a download in milliseconds. The limit is short, because two downloads and an upload must end before
- * the overlay is removed.
- */
+/** Milliseconds for a download. Two downloads and an upload must end before the overlay is removed. */
 const fetchPatience = 15_000;
 
 const fetchCase = ({ customer, userId, sessionId }: Session, caseId: number) =>
@@ -65,7 +62,6 @@ async function fetchUsageStatus(session: Session, { id, usageStatus }: OpenCase)
   return (await caseDetailFull.selectUnConfirmed(session.userId, id))?.usageStatus ?? usageStatus;
 }
 
-/** The prices and the usage status that are on the server now. */
 interface Present {
   readonly prices: readonly ServerPrice[];
   readonly usageStatus: number;
@@ -78,8 +74,8 @@ async function fetchPresent(session: Session, openCase: OpenCase): Promise<Prese
 }
 
 /**
- * True if the server has the prices of `lines` and has locked them. The app compares the prices too, because another
- * user, or an earlier upload with other choices, may have locked the case.
+ * True if the server has the prices of `lines` and has locked them. Another user, or an earlier upload with other
+ * choices, may have locked other prices.
  */
 function hasArrived({ prices, usageStatus }: Present, lines: readonly PriceLine[]): boolean {
   const pack = (id: Id, price: unknown, code: unknown) => [id, Number(price), Number(code) || 0].join('|');
@@ -115,7 +111,7 @@ const packPrices = (prices: readonly Price[]): string =>
     .sort()
     .join();
 
-/** Does the work of `sendPrices`. `updatedIds` are the units for which the user has chosen the contract price. */
+/** `updatedIds` are the units for which the user has chosen the contract price. */
 async function send(
   openCase: OpenCase,
   updatedIds: ReadonlySet<number>,
@@ -127,36 +123,34 @@ async function send(
   if (hasArrived(before, lines)) return undefined;
   const isSeen = packPrices(before.prices) === packPrices(await caseItemPriceUsage.select(userId, id));
   if (!isSeen || isUsagePassedOn(before.usageStatus)) {
-    // Download the case again. The case on the device may lack a new unit, because the case was downloaded at the same
-    // time as the prices.
+    // Download the case again, because a new unit may have been added after the first download.
     openCase.usageStatus = await fetchUsageStatus(session, openCase);
     return storePrices(openCase, before.prices);
   }
   const data = lines.map((line) => packPrice(line, updatedIds.has(line.caseUsageItemId)));
   const flag = () => caseHeaders.changeUpdateDetail(userId, id, 1);
-  // Flag the case, so that the next sync downloads it. If the app is closed during the upload, the server may have the
-  // prices, but the device does not know that.
+  // Make the next sync download the case. If the app is closed during the upload, the server may have prices that the
+  // device does not know.
   await flag();
   const prices = await updateCaseUsagePricing(session, id, data);
   if (prices) {
     await store(session, openCase, prices);
-    // If this download succeeds, the next sync does not have to download the case any more.
+    // If this download succeeds, the next sync does not have to download the case.
     await fetchCase(session, id).catch(log);
     return undefined;
   }
   if (hasArrived(await fetchPresent(session, openCase), lines)) return undefined;
-  // The prices may still arrive at the server, so the next sync must download the case. Set the flag for this again,
-  // because `fetchPresent` has removed it.
+  // The prices may still arrive at the server, so the next sync must download the case. `fetchPresent` has removed the
+  // flag for this.
   await flag();
   throw new Error('The prices have not arrived.');
 }
 
 /**
- * Sends the chosen prices, and resolves with undefined when the server has them. If the upload fails, the user's
- * choices stay.
+ * Resolves with undefined when the server has the chosen prices. If the upload fails, the user's choices stay.
  *
  * Sends nothing if somebody else has changed or locked units or prices since they were loaded, because the user would
- * lock prices that they have not seen. In this case, resolves with the present prices.
+ * lock prices that they have not seen. Then resolves with the present prices.
  */
 export async function sendPrices(
   openCase: OpenCase,

@@ -1,6 +1,6 @@
 /**
- * Downloads the list of cases for which the hospital has not given a PO yet, and sends a PO that the user enters. Some
- * hospitals give one PO for the whole case, others give a separate PO to each company whose items were used.
+ * Lists the cases for which the hospital has not given a PO yet, and sends a PO that the user enters. Some hospitals
+ * give one PO for the whole case, others a separate PO to each company whose items were used.
  */
 import dayjs from 'dayjs';
 import { fieldOfPO, packCompanyPO, readCompanyPOs, readSinglePO } from '../../core/companyPOs.ts';
@@ -18,7 +18,7 @@ import { requestCase } from '../../synchronization/case/requestCase.ts';
 import { requestData } from '../../synchronization/download.ts';
 import { refuseReport } from './refuseReport.ts';
 
-/** A row of the report. The report by case also has an amount, the report by order has an order and a company. */
+/** The report by case also has an amount, the report by order has an order and a company. */
 interface ReportedPO {
   readonly caseId: number;
   readonly surgeryDate: string | null;
@@ -35,7 +35,7 @@ interface ReportedPO {
 export interface OpenPO extends ReportedPO {
   readonly statusId: number;
   readonly surgeryDay: string;
-  /** The company of the order. Empty in the report by case, and for a company that the device does not know. */
+  /** Empty in the report by case, and for a company that the device does not know. */
   readonly companyName: string;
 }
 
@@ -61,7 +61,7 @@ function surgeryDay(date: string | null): string {
   return day.isValid() ? day.format(i18nDateFormatDisplayOnly()) : '';
 }
 
-/** Returns a row for each missing PO of the surgeries from `starts` to `ends`, which are written as "YYYY-MM-DD". */
+/** Returns a row for each missing PO of the surgeries from `starts` to `ends`, for example "2030-05-31". */
 export async function casePOReportRequest(kind: POReport, starts: string, ends: string): Promise<OpenPO[]> {
   const { customer, sessionId, userId } = currentSession.select();
   const rows = await failingWith([2085, 'msgErrorCaseDetailLoad'], async () => {
@@ -99,7 +99,7 @@ interface Entry {
 /** The last PO that the user has entered for each case, or for each company in a case. */
 const lastEntries = new Map<string, Entry>();
 
-/** Returns the PO that is stored on the device, or "" if there is none or if the device does not have the case. */
+/** Returns "" if the device does not have the PO or the case. */
 async function readStoredPO({ customer, userId }: Session, kind: POReport, row: OpenPO): Promise<string> {
   requireOpen(customer);
   const po = (await caseDetailFull.selectUnConfirmed(userId, row.caseId))?.po ?? '';
@@ -156,7 +156,7 @@ async function send(key: string, entry: Entry): Promise<boolean> {
 const keyOf = ({ customer, userId }: Session, kind: POReport, { caseId, businessUnitId }: OpenPO) =>
   [customer, userId, kind, caseId, businessUnitId].join('/');
 
-/** Milliseconds. The search for a replaced PO must be short, because its result is only needed for a message. */
+/** Milliseconds. The replaced PO is only needed for a message, so the search must be short. */
 const patience = 10_000;
 
 /**
@@ -168,15 +168,15 @@ export async function findReplacedPO(kind: POReport, row: OpenPO, po: string): P
   const reply = await within(patience, requestCase(session, row.caseId)).catch(log);
   const order = reply?.caseOrderPOWS.find(({ businessUnitId }) => businessUnitId === row.businessUnitId);
   const present = readSinglePO((kind === 'byCase' ? reply?.caseServiceEntityWS.po : order?.poNumber) ?? '');
-  // The user may have sent the PO on the server earlier, without getting the server's answer. Do not report such a PO.
+  // Do not report a PO that the user has sent earlier without getting the server's answer.
   const own = ['', 'null', po, lastEntries.get(keyOf(session, kind, row))?.po];
   return own.includes(present) ? '' : present;
 }
 
 /**
- * Sends the PO. Returns false if the server has not accepted the PO or has not answered, or if the user has entered
- * another PO in the meantime. If the server has accepted the PO, also stores the PO on the device, because the next
- * upload of an unsent case could otherwise replace the new PO by an older one.
+ * Returns false if the server has not accepted the PO, or if the user has entered another PO in the meantime. Also
+ * stores an accepted PO on the device, because the next upload of an unsent case could otherwise replace it by an older
+ * PO.
  */
 export async function updateCasePO(kind: POReport, row: OpenPO, po: string): Promise<boolean> {
   const session = currentSession.select();

@@ -19,7 +19,7 @@ export interface Release {
   readonly isMobile: boolean;
 }
 
-/** Returns the versions in the reverse order of the server's list. */
+/** Reverses the order of the server's list. */
 export async function getReleaseNotes(): Promise<Release[]> {
   const { customer, sessionId } = currentSession.select();
   const versions = await failingWith([1113, 'msgErrorLoadingReleaseNoteScreen'], () =>
@@ -32,7 +32,7 @@ export async function getReleaseNotes(): Promise<Release[]> {
   }));
 }
 
-/** Returns the PDF as a data URL. */
+/** Returns a data URL. */
 export async function getVersionPDF({ id }: Release): Promise<string> {
   const { customer, sessionId } = currentSession.select();
   const pdf = await failingWith(unableToMake, () =>

@@ -1,11 +1,11 @@
-/** Downloads the report about what the user has sold in a month. The server sends the report as a picture. */
+/** Downloads the report about what the user has sold in a month. */
 import { STATUS_CODE } from '../../core/enums.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { methods } from '../../synchronization/methods.ts';
 import { refuseReport } from './refuseReport.ts';
 
-/** Returns the report of a month, such as "2030-05", as a PNG in base64. Returns "" if nothing was sold. */
+/** Returns the report of a month, such as "2030-05", as a PNG in base64, or "" if nothing was sold. */
 export async function salesReportRequest(month: string): Promise<string> {
   const { customer, sessionId, userId } = currentSession.select();
   const packedMonth = month.replace('-', '||');
@@ -14,7 +14,7 @@ export async function salesReportRequest(month: string): Promise<string> {
     sessionId,
     salesRepId: userId,
     startDate: `${packedMonth}||01`,
-    // Day 31 stands for the end of the month, even if the month is shorter.
+    // Day 31 stands for the end of each month.
     endDate: `${packedMonth}||31`,
   });
   refuseReport(data, 2091);

@@ -1,20 +1,19 @@
 /**
  * Combines the barcodes of a label, so that the label is added only once. Many labels show the same content in two
- * kinds of barcodes, for example as bars and as a square. If two barcodes with the same content are also of the same
- * kind, for example two squares, they belong to two labels.
+ * kinds of barcodes, for example as bars and as a square. Two barcodes of the same kind with the same content belong to
+ * two labels.
  */
 import { areOfTwoItems, fieldsOf, hasBetterLot, kindOf, type ScanSettings } from '../../external/barcodes.ts';
 import type { FoundCode } from '../../external/reader/findings.ts';
 import { gapBetween } from '../../external/reader/places.ts';
 import type { EnteredTexts } from './scannedItem.ts';
 
-/** How barcodes are grouped into labels. */
 export interface Grouping {
   /** The largest distance between the barcodes of one label, in pixels. */
   readonly proximity: number;
   /**
    * True if the user checks the items before they are added, as for a sticker sheet. Doubtful lots are then accepted,
-   * for example if the number is in a GS1 barcode, but the lot is in a plain barcode.
+   * for example a plain barcode with the lot beside a GS1 barcode with the number.
    */
   readonly isReviewed: boolean;
 }
@@ -26,9 +25,9 @@ export interface Reading {
   /** Empty if the catalog number is not known. */
   readonly catalog: string;
   readonly lotCode: string;
-  /** What the barcodes contain. `text` is a single plain text, which can be a number or a lot. */
+  /** What the barcodes contain. `text` is a plain text that can be a number or a lot. */
   readonly says: 'whole' | 'item' | 'lot' | 'text' | 'nothing';
-  /** A message that explains why the label cannot be added. */
+  /** Explains why the label cannot be added. */
   readonly leftOut?: string;
 }
 
@@ -39,11 +38,11 @@ export interface ReadCode {
 
 /** A label, with the content of its most complete reading. */
 export interface Label extends Reading {
-  /** The barcodes of all readings of the label. */
+  /** The barcodes of all readings. */
   readonly allCodes: readonly ReadCode[];
 }
 
-/** Removes separators from a catalog number, because HIBC barcodes omit them. "VPK-F03" becomes "VPKF03". */
+/** Removes separators, because HIBC barcodes omit them. "VPK-F03" becomes "VPKF03". */
 const lettersOf = (number: string) => number.toUpperCase().replace(/[\s./-]/g, '');
 
 const hasBetter = (one: Reading, other: Reading, settings: ScanSettings) =>
@@ -73,7 +72,6 @@ export function contradicts(one: Reading, other: Reading, settings: ScanSettings
 const isPlain = ({ codes }: Reading, settings: ScanSettings) =>
   codes.every(({ text }) => kindOf(text, settings) === 'plain');
 
-/** Groups the readings by label. */
 function findLabels(
   readings: readonly Reading[],
   { proximity, isReviewed }: Grouping,
@@ -83,8 +81,8 @@ function findLabels(
     codes.map(({ text, found }) => `${found.kind} ${fieldsOf(text, settings)}`);
 
   /**
-   * True if `one` is a plain barcode with a lot, and `other` is a GS1 or HIBC barcode without a lot. The plain barcode
-   * can be from the hospital, and its text is then not a lot.
+   * True if only the plain barcode contains a lot. This barcode can be from the hospital, and its text is then not a
+   * lot.
    */
   const addsPlainLot = (one: Reading, other: Reading) =>
     one.lotCode !== '' && other.lotCode === '' && isPlain(one, settings) && !isPlain(other, settings);
@@ -108,8 +106,8 @@ function findLabels(
   for (const ofOneKind of byKind.values()) {
     const joined = new Map<Reading[], Reading>();
     /**
-     * Adds the reading to a label nearby. If that label already has a reading of the same kind, the earlier reading is
-     * moved to another label, because a reading can be near two labels.
+     * Adds the reading to a label nearby. If the label already has a reading of this kind, moves the earlier reading to
+     * another label, because a reading can be near two labels.
      */
     const join = (reading: Reading, tried: Set<Reading[]>): boolean =>
       labels.some((label) => {
@@ -131,7 +129,7 @@ function findLabels(
 
 /** Returns each label once, in the order of the readings. */
 export function toLabels(readings: readonly Reading[], grouping: Grouping, settings: ScanSettings): Label[] {
-  // Prefer GS1 and HIBC barcodes, because plain barcodes do not contain the expiry date.
+  // Prefer GS1 and HIBC barcodes, because plain barcodes contain no expiry date.
   const worthOf = (reading: Reading) =>
     reading.leftOut ? 0 : 1 + (reading.lotCode ? 2 : 0) + (isPlain(reading, settings) ? 0 : 1);
   const isBetter = (one: Reading, other: Reading) =>

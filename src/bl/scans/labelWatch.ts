@@ -1,7 +1,6 @@
 /**
- * Searches the pictures of the live camera for labels, and decides which labels are added. The label in the middle of a
- * picture is added once two pictures show it completely. If a picture shows an item without its lot, the item waits
- * until the camera shows the lot. All times are in milliseconds.
+ * Decides which labels in the pictures of the live camera are added. The label in the middle is added once two pictures
+ * show it completely. An item without its lot waits until the camera shows the lot. All times are in milliseconds.
  */
 import { message } from '../../core/messages.ts';
 import { fieldsOf, isMakersNumber, kindOf, type ScanSettings } from '../../external/barcodes.ts';
@@ -12,28 +11,28 @@ import { createSight } from '../../external/reader/sight.ts';
 import { areNear, contradicts, isSameNumber, type Label, type ReadCode } from './doubles.ts';
 import type { EnteredTexts } from './scannedItem.ts';
 
-/** If a label was out of sight for this time and then appears again, it is added again. */
+/** A label is added again if it was out of sight for this time. */
 const outOfSightAfter = 1500;
 /** The shortest time in which the user can replace one label with another. */
 const shortestSwap = 600;
 /**
  * The longest time that is counted between two pictures. Even the slowest phone needs less. A longer pause means that
- * the app was hidden, which must not count as time in which a label was out of sight.
+ * the app was hidden, and not that a label was out of sight.
  */
 const longestPause = 1000;
 /**
- * The longest time that one picture adds to the time for which a label was visible. Without this limit, a slow phone
- * could accept a doubtful label after two pictures.
+ * The longest time that one picture adds to the time for which a label was visible. Otherwise, a slow phone could
+ * accept a doubtful label after two pictures.
  */
 const longestLook = 250;
 /**
- * How long a label must be visible if another of its barcodes may still appear and change the result. Such a label is
- * called doubtful.
+ * How long a doubtful label must be visible. A label is doubtful if another of its barcodes may still appear and change
+ * the result.
  */
 const doubtfulFor = 300;
 /**
- * After `patience`, the user is told why a label is not added. If a label was visible for less than `shortestLook`, the
- * camera only passed over it, and the label is not reported at the end.
+ * After `patience`, the user is told why a label is not added. A label that was visible for less than `shortestLook` is
+ * not reported at the end, because the camera only passed over it.
  */
 const patience = 2000;
 const shortestLook = 1000;
@@ -46,14 +45,11 @@ interface Held {
   seen: number;
   /** The texts of other labels that were visible at the same time. */
   readonly strangeTexts: Set<string>;
-  /**
-   * True if this may be a label that was already added, and not another box. The lot that the camera reads next
-   * decides.
-   */
+  /** True if this label may have been added already. The lot that the camera reads next decides. */
   readonly isDoubtful: boolean;
 }
 
-/** The hints in the camera view. A hint is empty if there is nothing to say. */
+/** The hints in the camera view. Each hint can be empty. */
 export interface Advice {
   /** The catalog number that waits for its lot. */
   readonly waiting: string;
@@ -65,11 +61,11 @@ export interface Advice {
 
 export interface LabelWatch {
   advice(): Advice;
-  /** Processes a picture. Returns the texts of a label that must be added now. */
+  /** Returns the texts of a label that must be added now. */
   see(picture: Picture, now: number): Promise<EnteredTexts | undefined>;
   /**
-   * Called when the camera view closes. `missed` contains messages about labels that were not added. `alone` is an item
-   * that must be added without a lot, because some labels contain only a catalog number.
+   * Called when the camera view closes. `missed` explains which labels were not added. `alone` is an item to add
+   * without a lot, because some labels contain only a catalog number.
    */
   leave(): { readonly missed: readonly string[]; readonly alone?: EnteredTexts };
 }
@@ -79,10 +75,9 @@ const wordsFor = ({ says, leftOut, catalog, lotCode }: Label) =>
   says === 'lot' ? message('msgLotWithoutItem', lotCode) : (leftOut ?? message('msgItemWithoutLot', catalog));
 
 /**
- * Returns the label at which the user points the camera. Its barcodes can be in a corner of the label, so they only
+ * Returns the label at which the user points the camera. The barcodes can be in a corner of the label, so they only
  * have to be clearly nearer to the middle of the picture than those of other labels. Returns undefined if all barcodes
- * are far from the middle of the picture. In this case, a reflection may hide the barcodes of the intended box, and the
- * visible barcodes may be on another box.
+ * are far from the middle. They may be on another box, while a reflection hides the barcodes of the intended box.
  */
 function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | undefined {
   const placeOf = ({ allCodes }: Label): Point => {
@@ -97,15 +92,12 @@ function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | 
   const [first, ...others] = labels.toSorted((one, other) => farness(one) - farness(other));
   if (!first) return undefined;
   const { x, y } = placeOf(first);
-  /**
-   * Returns where the middle of the picture is on the way from `first` to the other label: 0 at `first`, and 1 at the
-   * other label.
-   */
+  /** Returns where the middle of the picture is on the way from `first` (0) to the other label (1). */
   const shareTo = (other: Label) => {
     const [right, down] = [placeOf(other).x - x, placeOf(other).y - y];
     return -(x * right + y * down) / (right ** 2 + down ** 2);
   };
-  // Labels farther from the middle are mostly on boxes that appear when the user takes another box away.
+  // Labels farther from the middle mostly appear when the user takes another box away.
   const isNear = Math.abs(x) < width / 4 && Math.abs(y) < Math.min(width, height) / 4;
   return isNear && others.every((other) => other.says === 'lot' || shareTo(other) < 0.25) ? first : undefined;
 }
@@ -123,11 +115,11 @@ export function createLabelWatch(
   let entered: { readonly label: Label; seen: number; isBack: boolean }[] = [];
   let held: Held | undefined;
   let missed: readonly Label[] = [];
-  /** The label in the middle of the picture, if this label was already added. */
+  /** The label in the middle of the picture, if it was already added. */
   let shownAgain: Label | undefined;
   /**
-   * True if the camera shows a lot that fits the waiting item, but is too far from it to be added at once. The app then
-   * asks the user to point the camera at the lot.
+   * True if a lot fits the waiting item, but is too far away to be added at once. The app then asks the user to point
+   * the camera at the lot.
    */
   let isLotApart = false;
   /**
@@ -142,7 +134,7 @@ export function createLabelWatch(
   const kindOfLabel = ({ allCodes }: Label) =>
     allCodes.map(({ text }) => kindOf(text, settings)).find((kind) => kind !== 'plain') ?? 'plain';
 
-  /** True if both are the same label, even if different barcodes of the label were read. */
+  /** True if both are the same label, even if different barcodes were read. */
   function isSame(one: Label, other: Label): boolean {
     if (one.texts.catalog && one.texts.catalog === other.texts.catalog && one.texts.lot === other.texts.lot) {
       return true;
@@ -155,9 +147,7 @@ export function createLabelWatch(
     );
   }
 
-  /**
-   * True if the label was visible in two pictures and for the given time. A doubtful label must be visible for longer.
-   */
+  /** True if the label was visible in two pictures and for the given time. A doubtful label needs more time. */
   function agree(label: Label, time = 0): boolean {
     const name = [label.catalog || label.texts.catalog || label.texts.rfid, label.lotCode].join('/');
     const isNew = name !== agreed.name || clock - agreed.seen > outOfSightAfter;
@@ -176,7 +166,7 @@ export function createLabelWatch(
     held = undefined;
   }
 
-  /** Returns the waiting item with this lot. Returns undefined if the lot can belong to another visible label. */
+  /** Returns the waiting item with this lot, or undefined if the lot can belong to another visible label. */
   function withLot(lot: Label, labels: readonly Label[]): Label | undefined {
     const [code] = lot.codes;
     if (!held || !code || !isItem(held.label) || !canBeLot(lot) || isSame(held.label, lot)) return undefined;
@@ -191,8 +181,8 @@ export function createLabelWatch(
   }
 
   /**
-   * True if the lot is on the same box as the waiting item. If the lot appeared after a pause, or is far from the
-   * number, the app asks the user. The lot can be on another box, if a reflection hides the number of that box.
+   * True if the lot is on the same box as the waiting item. Asks the user if the lot appeared after a pause, or far
+   * from the number. Such a lot can be on another box whose number is hidden by a reflection.
    */
   async function isOwnLot(whole: Label, { seen, strangeTexts }: Held): Promise<boolean> {
     const isSure = clock - seen <= shortestSwap && !strangeTexts.has(whole.texts.lot);
@@ -208,8 +198,8 @@ export function createLabelWatch(
     const proximity = Math.max(...lengths) / 3;
     const labels = await read(codes, proximity);
     const clear = labels.filter((label) => kindOfLabel(label) !== 'plain');
-    // Ignore plain barcodes beside GS1 or HIBC barcodes. Such plain barcodes repeat a part of the label, or are from
-    // the hospital.
+    // Ignore plain barcodes beside GS1 or HIBC barcodes. The plain barcodes repeat a part of the label, or are from the
+    // hospital.
     return labels.filter(
       (label) =>
         clear.includes(label) || !clear.some((one) => areNear(one.allCodes, label.allCodes, proximity)),
@@ -235,7 +225,7 @@ export function createLabelWatch(
   const reasonOf = ({ label }: Held) =>
     isLotApart ? message('msgLotApart', label.catalog) : wordsFor(label);
 
-  /** Returns the key of a message if it is unclear which label the user means, and otherwise an empty text. */
+  /** Returns the key of a message, or an empty text if it is clear which label the user means. */
   function misaimOf(labels: readonly Label[], middle: Label | undefined): string {
     if (shownAgain || isLotApart || labels.every(findEntered)) return '';
     if (labels.filter(({ says }) => says !== 'lot').length > 1) return 'msgSeveralLabels';
@@ -250,7 +240,7 @@ export function createLabelWatch(
       const counted = shownAgain ?? entered.at(-1)?.label;
       return {
         waiting,
-        // Show only one reason, because more text would cover the picture.
+        // More than one reason would cover the picture.
         reason: misplaced || missing,
         counted: counted && !waiting ? message('msgCounted', counted.catalog) : '',
       };
@@ -285,7 +275,7 @@ export function createLabelWatch(
         labelAt = clock;
         isLotApart = labels.some((label) => withLot(label, labels));
       }
-      // Some pictures of a label cannot be read. So wait for a moment before the hint says that there is no label.
+      // Some pictures of a label cannot be read. So wait before the hint says that there is no label.
       if (clock === labelAt || clock - labelAt > shortestSwap) misaim = misaimOf(labels, middle);
       if (!misaim) clearAt = clock;
       if (!middle?.codes.every(isShown)) return undefined;

@@ -1,28 +1,26 @@
 /**
  * Decides which scans belong to one box. Most boxes have one barcode for the catalog number and another for the lot.
  * Users scan the number first, or the lot first if they have confirmed this order. Two scans in this usual order are
- * added without a question. Two scans in the other order can mean that a scan was missed, and all following boxes would
- * get wrong lots. So the app asks whether both scans are on one box.
+ * added without a question. In the other order, a scan may have been missed, and all following boxes would get wrong
+ * lots. So the app asks whether both scans are on one box.
  *
  * If the user answers "Yes", the order of these two scans becomes the usual order. Exception: if boxes were added in
- * the old order since the last question, the old order stays the usual order. In this case, the user has probably
- * scanned the wrong barcode of this box first, and then the other barcode only because the page asked for it.
+ * the old order since the last question, the old order stays the usual order. The user has then probably scanned the
+ * wrong barcode first, and the other barcode because the page asked for it.
  *
- * After a "No", it is unclear where the next box begins. So the app also asks about the next two scans, even if they
- * are in the usual order.
+ * After a "No", it is unclear where the next box begins. So the app also asks about the next two scans, in any order.
  */
 export interface Scan {
-  /** `text` is a plain text that is not in the catalog. It can be a new number or a lot. */
+  /** `text` is a plain text that is not in the catalog: a new number or a lot. */
   readonly kind: 'item' | 'number' | 'lot' | 'text' | 'refused';
-  /** The text as the scanner has sent it. */
   readonly text: string;
   /** The catalog number in capitals, or the lot if the scan contains no number. */
   readonly name: string;
-  /** The lot, if the scan contains both the number and the lot. */
+  /** The lot, if the scan contains a number and a lot. */
   readonly lot?: string | undefined;
   /**
-   * True if the previous scan was probably on another box. The app then asks whether this scan and the next scan are on
-   * one box.
+   * True if the previous scan was probably on another box. The app then asks whether the next scan is on the same box
+   * as this scan.
    */
   readonly isApart?: boolean;
 }
@@ -33,16 +31,13 @@ export interface Scanned {
   readonly first?: Scan;
   /** The scan that has just completed a box. */
   readonly last?: Scan;
-  /** True if a number was just refused. If its lot follows, the lot is refused too. */
+  /** True if a number was just refused. Its lot is then refused too. */
   readonly isLotRefused?: boolean;
-  /**
-   * The boxes that were added since the last question to the user. Contains only boxes with two scans: one for the
-   * number, and one for the lot.
-   */
+  /** The boxes that were added with two scans since the last question to the user. */
   readonly made: readonly Implant[];
   /**
    * The box for which the user has just answered "Yes". If its number or lot is scanned again, this can be the same
-   * box, or another box with the same number and lot.
+   * box, or another box with equal barcodes.
    */
   readonly confirmed?: Implant;
 }
@@ -53,21 +48,17 @@ export interface Implant {
   readonly lot?: Scan;
 }
 
-/** Returns the catalog number and the lot to enter for a scanned box. */
 export const textsOf = ({ number, lot }: Implant) => ({ catalog: number.text, lot: lot?.text ?? '' });
 
 /** The result of a scan. */
 export interface Step {
   readonly next: Scanned;
   readonly implant?: Implant;
-  /** Scans that are not added, because their lot or number is missing. A plain text is reported as a number. */
+  /** Scans that are not added, because their lot or number is missing. Plain texts are reported as numbers. */
   readonly alone?: readonly Scan[];
   /** The first scan of a box, if the user usually scans the other barcode first. */
   readonly early?: Scan;
-  /**
-   * A scan that repeats the previous scan. Only the user can see whether this is the same box, or another box with the
-   * same number and lot.
-   */
+  /** A scan that repeats the previous scan. Only the user can see whether this is another box with equal barcodes. */
   readonly repeated?: Scan;
   readonly question?: Question;
 }
@@ -77,7 +68,7 @@ interface Question {
   readonly implant: Implant;
   readonly yes: Step;
   readonly no: Step;
-  /** The order that becomes the usual order if the user answers "Yes". True if the lot is scanned first. */
+  /** The usual order after the answer "Yes". True if the lot is scanned first. */
   readonly isLotFirst: boolean;
 }
 
@@ -99,7 +90,7 @@ export function take(scan: Scan, before: Scanned, isLotFirst: boolean): Step {
   if (scan.kind === 'item') {
     return { next: { made }, implant: { number: scan }, alone: alone.filter((one) => !isPartOf(one, scan)) };
   }
-  // If a number is refused, its lot is refused too, even if the lot was scanned first.
+  // The lot of a refused number is refused too, even if the lot was scanned first.
   if (scan.kind === 'refused')
     return { next: { made, isLotRefused: first?.kind !== 'lot' && !scan.lot }, alone };
   if (scan.kind === 'lot' && isLotRefused) return { next: { made }, alone: [scan] };

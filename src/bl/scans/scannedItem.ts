@@ -19,16 +19,13 @@ import type { Scan } from './scanOrder.ts';
 export interface ScannedItem {
   readonly catalog: string;
   readonly lotCode: string;
-  /**
-   * The description in the catalog. Empty if the scan contained the exact catalog number, because the catalog entry is
-   * then not read.
-   */
+  /** Empty if the scan contained the exact catalog number, because the catalog entry is then not read. */
   readonly description: string;
-  /** True if the catalog does not contain the number. The server may refuse the item. */
+  /** True if the number is not in the catalog. The server may refuse the item. */
   readonly isUnknown?: boolean;
   /** Empty if the barcode has no GTIN. */
   readonly gtin: string;
-  /** YYMMDD, where day 00 is the last day of the month. Empty if no barcode of the item has a date. */
+  /** YYMMDD, where day 00 is the last day of the month. Empty if no barcode has a date. */
   readonly expirationDate: string;
 }
 
@@ -39,31 +36,27 @@ export interface EnteredTexts extends ItemTexts {
 
 export const noTexts: EnteredTexts = { catalog: '', lot: '', rfid: '' };
 
-/** The result of an entry. If the entry was refused, `left` contains the texts that the user can correct. */
+/** If the entry was refused, `left` contains the texts that the user can correct. */
 export type ScanOutcome =
   | {
       readonly result: 'written';
       readonly item: ScannedItem;
-      /** The number of units with this catalog number and lot that the case or the count now contains. */
+      /** How many units with this number and lot the case or the count now contains. */
       readonly total?: number;
     }
   | { readonly result: 'invalid'; readonly item: Pick<ScannedItem, 'catalog' | 'lotCode'> }
   | { readonly result: 'refused'; readonly errors: readonly NumberedError[]; readonly left?: EnteredTexts };
 
 /**
- * The number of the error message for a GTIN that is not in the catalog. If a unit is added to a case with a hand
- * scanner, the number is `unknownScannedItem` instead.
+ * The numbers of the error message for a GTIN that is not in the catalog. `unknownScannedItem` is for units that are
+ * added to a case with a hand scanner.
  */
 export const unknownItem = 2053;
-/**
- * The number of the error message for a GTIN that is not in the catalog, if a unit is added to a case with a hand
- * scanner.
- */
 export const unknownScannedItem = 2022;
 
 const longestCode = 20;
 
-/** Returns the settings for reading barcodes, from the settings of the case's branch or the user's own branch. */
+/** Takes the settings of the case's branch, or of the user's own branch. */
 export function scanSettings({
   gs1AI2s,
   gs1AI3s,
@@ -79,8 +72,8 @@ export function isWholeItem(text: string, settings: ScanSettings): boolean {
 }
 
 /**
- * True if the text in the lot field names another item than the text in the catalog field. The lot then does not belong
- * to the first item. Two texts with the same GTIN are on the same label, and name the same item.
+ * True if the text in the lot field names another item than the text in the catalog field. Two texts with the same GTIN
+ * are on the same label.
  */
 async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSettings): Promise<boolean> {
   const [first, second] = [readScan(catalog, settings), readScan(lot, settings)];
@@ -89,16 +82,14 @@ async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSet
   }
   if (lot === '' || typed?.includes('lot') || isBarcode(lot, settings)) return false;
   const text = withoutSeparators(lot);
-  // Only the catalog shows whether a text is a number or a lot. "240115" can also mean the number "115", because GS1
-  // marks a catalog number with "240".
+  // Only the catalog shows whether a text is a number or a lot. "240115" can also be the GS1 form of the number "115".
   if (text === withoutSeparators(catalog) || (await inventoryItem.hasCatalogNumber(text))) return true;
   return second.kind === 'catalog' && inventoryItem.hasCatalogNumber(second.catalog);
 }
 
 /**
- * If the first text is a number in the catalog, marks both texts as typed by the user, so that they are not read as GS1
- * barcodes. For example, the number "240115" would otherwise become "115", because GS1 marks a catalog number with
- * "240".
+ * Marks both texts as typed by the user if the first text is a number in the catalog. Otherwise the number "240115"
+ * would become "115", because GS1 marks a catalog number with "240".
  */
 export async function asPrinted(texts: ItemTexts, settings: ScanSettings): Promise<ItemTexts> {
   const isNumber =
@@ -108,8 +99,8 @@ export async function asPrinted(texts: ItemTexts, settings: ScanSettings): Promi
 }
 
 /**
- * Finds the item that the scanned texts name. Returns undefined if the two texts name different items. If the GTIN is
- * not in the catalog, rejects with an error that has the given `number`.
+ * Returns undefined if the two texts name different items. Rejects with the error `number` if the GTIN is not in the
+ * catalog.
  */
 export async function identify(
   scanned: ItemTexts,
@@ -128,7 +119,7 @@ export async function identify(
   return { catalog: catNum, lotCode: lot, description, isUnknown: isLacking && !found, gtin, expirationDate };
 }
 
-/** Reads a single scan. Rejects with a message if the item cannot be identified. */
+/** Rejects with a message if the item cannot be identified. */
 export async function readOne(text: string, settings: ScanSettings, number?: number): Promise<Scan> {
   const scan = readScan(text, settings);
   if (scan.kind === 'unreadable') {
@@ -144,10 +135,7 @@ export async function readOne(text: string, settings: ScanSettings, number?: num
   return { kind, text, name: catalog.toUpperCase(), lot: lotCode?.toUpperCase() };
 }
 
-/**
- * Returns the item that the user has typed, with its description. Returns undefined if the catalog does not contain its
- * number.
- */
+/** Returns the typed item with its description, or undefined if the catalog does not contain its number. */
 export async function findInCatalog(item: ScannedItem): Promise<ScannedItem | undefined> {
   const read = (text: string) => searchText(text).toUpperCase();
   // Read many rows, because longer numbers with the same beginning can come first.

@@ -22,10 +22,7 @@ export const scannerOptions = {
     chosen = modification;
   },
 
-  /**
-   * Sets `parseMethod` to the customer's default again. With a method that another user has chosen, the next user would
-   * get wrong lots.
-   */
+  /** Sets `parseMethod` to the customer's default again, so that the next user does not get wrong lots. */
   resetParseMethod(): void {
     chosen = undefined;
   },

@@ -3,7 +3,7 @@
  * one barcode with the number and the lot, or one for the number and another below it for the lot. "Below" refers to
  * the direction in which the barcodes are read, so a sheet can also lie upside down.
  *
- * If the app reads a label wrongly, add the label to `test/labels.ts`. Several tests use these labels.
+ * If the app reads a label wrongly, add the label to `test/labels.ts`, which several tests use.
  */
 import dayjs from 'dayjs';
 import { readDate } from '../../core/dates.ts';
@@ -39,15 +39,14 @@ export interface StickerEntry {
 
 export interface StickerGroups {
   readonly entries: readonly StickerEntry[];
-  /** Messages about items that are not in the catalog, unreadable barcodes, and lots without an item. */
+  /** Messages about unknown items, unreadable barcodes, and lots without an item. */
   readonly leftOut: readonly string[];
 }
 
 /**
  * The tangent of 8 degrees, because users hold a phone up to 8 degrees askew. This value corrects two measurements:
  *
- * - If two barcodes are side by side, one of them appears higher than the other, by their distance multiplied by this
- *   value.
+ * - Of two barcodes side by side, one appears higher than the other, by their distance multiplied by this value.
  * - The app finds only a part of a barcode's height, because it looks for lines that cross all bars. The missing part
  *   is the barcode's width multiplied by this value.
  */
@@ -61,17 +60,17 @@ type Role = 'whole' | 'item' | 'lot' | 'text' | 'RFID' | 'unreadable' | 'other';
 
 interface Sticker extends ReadCode {
   readonly role: Role;
-  /** GS1, HIBC or plain. The number and the lot of a label are usually of the same kind. */
+  /** The number and the lot of a label are usually of the same kind. */
   readonly kind: BarcodeKind;
-  /** The rotation of the barcode in quarter turns. */
+  /** The rotation in quarter turns. */
   readonly turns: number;
-  /** The position of the barcode, measured as if the barcode were upright. */
+  /** The position, measured as if the barcode were upright. */
   readonly left: number;
   readonly right: number;
   readonly middle: number;
 }
 
-/** Converts the printed form of GS1, such as "(01)…(10)…". Some barcodes contain this form. */
+/** Converts the printed form of GS1, such as "(01)…(10)…", which some barcodes contain. */
 const withSeparators = (text: string) =>
   /^\(\d{2,3}\)/.test(text) ? text.replace(/\((\d{2,3})\)/g, `${groupSeparator}$1`).slice(1) : text;
 
@@ -79,8 +78,7 @@ const withSeparators = (text: string) =>
 const twoLines = /^([^\r]+)\r([^\r]+)$/;
 
 /**
- * The forms in which makers print expiry dates as plain barcodes. "052029" and "290531" are left out, because many lots
- * have six digits.
+ * The forms of expiry dates in plain barcodes. "052029" and "290531" are left out, because many lots have six digits.
  */
 const expiryDatePatterns = [
   'YYYY-MM-DD',
@@ -93,14 +91,12 @@ const expiryDatePatterns = [
   'MM/YYYY',
 ];
 
-/**
- * True if the text is an expiry date that has not passed yet. If the date has passed, the text may be a lot instead.
- */
+/** False for a date that has passed, because such a text may be a lot. */
 const isExpiryDate = (text: string) =>
   expiryDatePatterns.some((pattern) => {
     const date = readDate(text, pattern);
     const precision = pattern.includes('DD') ? 'day' : 'month';
-    // A number such as "45671012" is a lot, and not a day in the year 4567.
+    // "45671012" is a lot, and not a day in the year 4567.
     return date && date.year() < 2100 && !date.isBefore(dayjs(), precision);
   });
 
@@ -117,7 +113,7 @@ async function roleOf(
   if (!isBarcode(text, settings)) {
     const printed = withoutSeparators(text);
     if (await inventoryItem.hasCatalogNumber(printed)) return 'item';
-    // Some makers also print the expiry date and the quantity as plain barcodes.
+    // Some makers print the expiry date and the quantity as plain barcodes.
     return isExpiryDate(printed) || isQuantity(printed) ? 'other' : 'text';
   }
   const scan = readScan(text, settings);
@@ -130,10 +126,7 @@ async function roleOf(
   return isWholeItem(text, settings) ? 'whole' : 'item';
 }
 
-/**
- * Adds the sign for the kind of the barcode, for example "]C1" for GS1. A hand scanner sends the same sign before the
- * text.
- */
+/** Adds the sign that a hand scanner sends for the kind of the barcode, for example "]C1" for GS1. */
 function signed({ text, kind, isGS1, isPlain }: FoundCode): string {
   if (isGS1) return withGS1Sign(text);
   const printed = withSeparators(text);
@@ -176,9 +169,7 @@ const gapOf = (one: Sticker, other: Sticker) => gapBetween(one.found.corners, ot
 
 const isInColumn = (one: Sticker, other: Sticker) => one.left < other.right && other.left < one.right;
 
-/**
- * Returns the numbers with their lots. Prefers two barcodes of the same kind, and then those that are close together.
- */
+/** Returns the numbers with their lots. Prefers two barcodes of the same kind, and then the smallest distance. */
 function findPairs(
   stickers: readonly Sticker[],
   { proximity, isReviewed }: Grouping,
@@ -187,8 +178,8 @@ function findPairs(
   const isSure = ({ item, lot }: Pair) => item.kind === lot.kind && item.role !== 'text';
 
   /**
-   * Returns the part of the barcode's height that is not found if the barcode is askew. The gap below the barcode then
-   * appears larger by this value.
+   * The part of the height that is not found if the barcode is askew. The gap below the barcode then appears larger by
+   * this value.
    */
   const lostHeight = ({ left, right }: Sticker) => (right - left) * handLean;
 
@@ -203,23 +194,23 @@ function findPairs(
 
   function canBelong(item: Sticker, lot: Sticker): boolean {
     if (item === lot || item.turns !== lot.turns) return false;
-    // The picture of a sheet is already straight, but a picture of the live camera can be askew.
+    // Only pictures of the live camera can be askew.
     const lean = isReviewed ? 0 : (Math.abs(lot.left + lot.right - item.left - item.right) / 2) * handLean;
     const slack = Math.max(proximity / 10, lean);
     const isStraight = isInColumn(item, lot) || lot.middle < item.middle + Math.max(proximity / 3, lean);
     if (!isReviewed && !(isStraight && item.kind === lot.kind)) return false;
     if (item.role === 'whole' && !hasBetterLot(item.text, lot.text, settings)) return false;
-    // A lot is usually below its number, or beside it. A lot above its number must be very close.
+    // A lot is usually below or beside its number. A lot above its number must be very close.
     if (lot.middle < item.middle - slack) return isUpperLot(item, lot);
     if (item.role !== 'text' || lot.role !== 'text') return true;
-    // Two plain texts do not show which of them is the lot. So assume that the lot is below the number or at its right.
+    // Two plain texts do not show which is the lot. So assume that the lot is below the number or at its right.
     const isBehind = lot.middle > item.middle + slack || lot.left > item.left;
     return isBehind && item.text !== lot.text && !isTooLong(item.text) && !isTooLong(lot.text);
   }
 
   /**
-   * True if no other barcode nearby fits the number as well as this lot, or fits the lot as well as this number. Some
-   * makers print the lot above or beside the number. On a dense sheet, such a lot can be near two numbers.
+   * True if no other barcode nearby fits the number or the lot as well. Some makers print the lot above or beside the
+   * number. On a dense sheet, such a lot can be near two numbers.
    */
   function isClear({ item, lot, distance }: Pair): boolean {
     const isAsNear = (one: Sticker, other: Sticker) => {
@@ -229,8 +220,8 @@ function findPairs(
     return stickers
       .filter((other) => other !== item && other !== lot && other.kind === lot.kind)
       .every((other) => {
-        // A plain text near a number from the catalog is not a number itself. Here, "near" means up to twice
-        // `proximity`, because a date may be printed between the two.
+        // A plain text near a number from the catalog is not a number itself. "Near" means up to twice `proximity`,
+        // because a date may be printed between the two.
         const isNoNumber =
           item.role === 'text' && other.role === 'item' && gapOf(item, other) <= 2 * proximity;
         const isRival =
@@ -255,7 +246,7 @@ function findPairs(
   });
 }
 
-/** Returns the texts to enter for a single barcode. Returns undefined if the text is too long for a catalog number. */
+/** Returns undefined if the text is too long for a catalog number. */
 function textsOf({ text, role }: Sticker): EnteredTexts | undefined {
   if (role === 'RFID') return { ...noTexts, rfid: text };
   const [, catalog = text, lot = ''] = twoLines.exec(text) ?? [];
@@ -263,10 +254,7 @@ function textsOf({ text, role }: Sticker): EnteredTexts | undefined {
   return { ...noTexts, catalog, lot };
 }
 
-/**
- * Identifies the item on a label, or explains why it cannot be added. Returns undefined if the text is too long for a
- * catalog number.
- */
+/** Identifies the item on a label, or explains why it cannot be added. Returns undefined if the text is too long. */
 async function read(codes: readonly Sticker[], settings: ScanSettings): Promise<Reading | undefined> {
   const [first, second] = codes as [Sticker, Sticker?];
   const scan = readScan(first.text, settings);

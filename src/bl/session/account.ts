@@ -1,4 +1,4 @@
-/** Data about the signed-in user that the pages need. They are set at each sign-in. */
+/** Data about the signed-in user, which are set at each sign-in. */
 import type { Id } from '../../core/id.ts';
 import { isSalesRep, type LoginRecord } from '../../database/session/login.ts';
 
@@ -6,13 +6,11 @@ export const account = {
   /** The name that the home page shows. */
   fullName: '',
   isSalesRep: false,
-  /**
-   * The user's country. It decides how prices show their currency: as a sign such as "$", or as a code such as "USD".
-   */
+  /** Decides whether prices show their currency as a sign such as "$", or as a code such as "USD". */
   country: '',
-  /** The ids of the user's branches. The user sees only hospitals of these branches. */
+  /** The user sees only hospitals of these branches. */
   branches: [] as readonly Id[],
-  /** The address of the page on which the user sets a new password. Empty if the server has not sent an address. */
+  /** The page on which the user sets a new password. Empty if the server has not sent the address. */
   resetPasswordURL: '',
 
   set({ fullName, country, roles, localizationURL }: LoginRecord): void {

@@ -1,6 +1,6 @@
 /**
- * Completes a sign-in after the server has accepted the user: stores the login record and the settings of the user's
- * branches, opens the session, and checks whether the password fulfils the rules of the branch.
+ * Completes a sign-in after the server has accepted the user: stores the login record and the settings, opens the
+ * session, and checks whether the password fulfils the rules of the branch.
  */
 import { failingWith } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
@@ -43,15 +43,10 @@ export type LoginOutcome =
 
 /** Seconds after a complete download until the user is asked to download all lists again. */
 const reminderAfter = 7 * 86_400;
-/**
- * Milliseconds to wait for the settings. Off line, the app does not wait long, because it can use the stored settings.
- */
+/** Milliseconds to wait for the settings. Off line, the app can use the stored settings instead. */
 const settingsTimeLimits = { onLine: 30_000, offLine: 5000 };
 
-/**
- * Lets technical representatives download all cases instead of their own cases, because they have no cases of their
- * own.
- */
+/** Lets technical representatives download all cases, because they have no cases of their own. */
 function chooseCasesForRole(record: LoginRecord): void {
   const scope = setUp.get()?.caseDownloads;
   if (admittedRole(record) === 'techRep' && scope !== 'all' && scope !== 'coverageRep') {
@@ -60,8 +55,8 @@ function chooseCasesForRole(record: LoginRecord): void {
 }
 
 /**
- * Called if the login record cannot be stored. Without this record, the user cannot work. If the database is faulty,
- * the app restarts and creates new tables, which keep only unsent work. If the device is full, new tables would not
+ * Called if the login record cannot be stored, because the user cannot work without this record. If the database is
+ * faulty, the app restarts with new tables, which keep only unsent work. If the device is full, new tables would not
  * help, so the data stay as they are.
  */
 async function startOver(error: unknown): Promise<'refused'> {
@@ -84,8 +79,8 @@ async function downloadSettings({ customer, userId, sessionId }: LoginRecord) {
 }
 
 /**
- * Downloads the settings, and returns those of the user's first branch. Returns `offLine` if the download fails and the
- * user continues with the stored settings.
+ * Returns the settings of the user's first branch, or `offLine` if the download fails and the user continues with the
+ * stored settings.
  */
 async function refreshSettings(
   record: LoginRecord,
@@ -115,7 +110,7 @@ function reportDevice({ customer, sessionId }: LoginRecord): void {
   });
 }
 
-/** Signs the user out, and opens the page of the company on which the user sets a new password. */
+/** Signs the user out, and opens the company's page for setting a new password. */
 function resetPassword(): void {
   logOut();
   currentSession.reset();
@@ -164,7 +159,7 @@ async function remindOfSync(ask: Attempt['ask']): Promise<LoginOutcome> {
   return 'signedIn';
 }
 
-/** `outOfDate`: true if the app is too old. The user's data are stored nevertheless, but the user is not signed in. */
+/** `outOfDate`: true if the app is too old. The user's data are then stored, but the user is not signed in. */
 export async function completeLogin(
   record: LoginRecord,
   credentials: Credentials,
@@ -182,14 +177,14 @@ export async function completeLogin(
   attempt.signal.throwIfAborted();
   openSession(record, credentials.userName, outOfDate);
   setAppSettings().catch(log);
-  // Off line, do not ask for a new password or for a download, because both need the server.
+  // A new password and a download need the server.
   if (branch === 'offLine') return 'offLine';
   reportDevice(record);
 
   const state = passwordState(record, credentials, branch);
   if (state !== 'valid') return askForPassword(state, record, attempt.ask);
   if (!outOfDate) return remindOfSync(attempt.ask);
-  // Do not count this sign-in. If this is the user's first sign-in, the next sign-in must still download all lists.
+  // Do not count this sign-in, because the user's first sign-in must download all lists.
   await historyLogin.removeLatestSession(record.userId, record.sessionId);
   return 'refused';
 }

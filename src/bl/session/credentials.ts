@@ -1,4 +1,4 @@
-/** The data with which a user signs in, in the formats that the server and the device need. */
+/** The data with which a user signs in. */
 import { buildSettings } from '../../core/buildSettings.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
@@ -10,18 +10,15 @@ import { methods } from '../../synchronization/methods.ts';
 export interface Credentials {
   readonly customer: string;
   readonly userName: string;
-  /** The password as typed. Never store or log the password. The device stores only a digest. */
+  /** Never store or log the password. The device stores only a digest. */
   readonly password: string;
-  /**
-   * True if the user has signed in on the company's own sign-on page. In this case, `password` is only a placeholder.
-   */
+  /** True if the user has signed in on the company's own sign-on page. `password` is then only a placeholder. */
   readonly isSignedOn?: boolean;
 }
 
 /**
- * Returns the credentials of a user who has signed in on the company's own sign-on page. Their password is a
- * placeholder, which anybody can read in the app's files. The placeholder begins with a line break, so that nobody can
- * type it as a password.
+ * Returns the credentials of a user who has signed in on the company's own sign-on page. Anybody can read the
+ * placeholder for the password in the app's files. So the placeholder begins with a line break, which nobody can type.
  */
 export const signedOnUser = (customer: string, userName: string): Credentials => ({
   customer,
@@ -30,7 +27,7 @@ export const signedOnUser = (customer: string, userName: string): Credentials =>
   isSignedOn: true,
 });
 
-/** Adds the suffix by which the server recognises that the user signs in with this app. */
+/** Adds the suffix by which the server recognises this app. */
 export const suffixed = (userName: string) => `${userName}~1027`;
 
 export function requestLogin(
@@ -43,15 +40,14 @@ export function requestLogin(
   return methods.login({ customer, username, password, platform, independent: 'F' }, timeLimit);
 }
 
-/** Returns the values that the device compares to check a later sign-in without the server. */
+/** Returns the values that the device compares at a later sign-in without the server. */
 export function signInValues({ customer, userName, password, isSignedOn }: Credentials): string[] {
   const user = [customer, suffixed(userName)];
   return isSignedOn ? [...user, device.platform] : [...user, password, device.platform, 'F'];
 }
 
 /**
- * Returns the message for a refused sign-in. The message contains the customer code, because the server refuses a wrong
- * code in the same way as a wrong password.
+ * The message contains the customer code, because the server refuses a wrong code in the same way as a wrong password.
  */
 export function refusal({ customer }: Credentials, number: number): NumberedError {
   return new NumberedError(number, `${message('msgLoginFailure')}\n\n${label('lbl_customer')}: ${customer}`);

@@ -1,4 +1,4 @@
-/** The companies that the user can choose before signing in. The pages and the code call a company a customer. */
+/** The companies that the user can choose before signing in. */
 import { customers } from '../../database/session/customers.ts';
 import { manualDownload } from '../../database/sync/manualDownload.ts';
 import { localEntries } from '../../platform/localStorage.ts';
@@ -8,18 +8,13 @@ export const customerSelect = {
   newCustomer: customers.save,
   removeSelectedCustomer: customers.deleteCust,
 
-  /**
-   * Selects a company, or none if the text is empty. Also deletes the stored logo, which belongs to the former company.
-   */
+  /** Selects a company, or none if the text is empty. The stored logo belongs to the former company. */
   selectedCustomer(customer: string): void {
     if (customer !== customers.getSelected()) localEntries.removeItem('logo');
     customers.selected(customer);
   },
 
-  /**
-   * Returns the selected company, or an empty text. Also forgets that the user of the last sign-in has opened the
-   * download list from the settings.
-   */
+  /** Also forgets that the user of the last sign-in has opened the download list from the settings. */
   getSelectedCustomer(): string {
     manualDownload.set(false);
     return customers.getSelected();

@@ -1,6 +1,6 @@
 /**
  * Signs the user out if nobody has touched the app for some time. A phone stops the timers of an app in the background,
- * so the time is also checked when the user returns to the app.
+ * so the time is also checked when the user returns.
  */
 import { log } from '../../core/log.ts';
 import { type Stopwatch, startStopwatch } from '../../platform/stopwatch.ts';
@@ -9,7 +9,7 @@ import { onScreen } from '../onScreen.ts';
 import { casePurge } from '../sync/casePurge.ts';
 import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 
-/** Milliseconds before the sign-out, so that other work that happens at the same moment can end first. */
+/** Milliseconds before the sign-out, in which other work can end. */
 const delay = 1000;
 
 let stopwatch: Stopwatch | undefined;
@@ -20,12 +20,12 @@ let stopListening = () => {};
 const now = () => stopwatch?.read() ?? 0;
 const remaining = () => Math.max(0, lastInput + idleTimeout.timeout - now());
 
-/** Starts the time again when the user touches the app. Does nothing if the time is already over. */
+/** Starts the time again, unless it is already over. */
 function noteInput(): void {
   if (remaining() > 0) lastInput = now();
 }
 
-/** The longest time of a timer in a browser, in milliseconds. A timer with a longer time would end at once. */
+/** The longest time of a timer in a browser, in milliseconds. A longer timer would end at once. */
 const longestTimer = 2 ** 31 - 1;
 
 function wait(time: number, then: () => void): void {
@@ -49,8 +49,8 @@ function signOut(number: number): void {
 
 export const idleTimeout = {
   /**
-   * Milliseconds without a touch after which the user is signed out. After a single sign-on, this is the time for which
-   * the sign-on is valid.
+   * Milliseconds without a touch until the user is signed out. After a single sign-on, this is the time for which the
+   * sign-on is valid.
    */
   timeout: 30 * 60 * 1000,
   enabled: false,

@@ -1,8 +1,7 @@
 /**
- * Downloads the labels of the signed-in user. They come from up to three files: one for the language, one for the
- * country, and one for the company. If several files contain a label, the text in the last of these files is used. The
- * merged labels are called a bundle. A bundle is stored under the name of its locale, for example "en_US", so that the
- * files are downloaded only once for each locale.
+ * Downloads the labels of the signed-in user from up to three files: one for the language, one for the country, and one
+ * for the company. If several files contain a label, the last text is used. The merged labels are called a bundle. A
+ * bundle is stored under the name of its locale, for example "en_US", so that each locale is downloaded only once.
  */
 import { setAppLanguage } from '../../core/appLanguage.ts';
 import { freeConnection } from '../../core/connections.ts';
@@ -25,7 +24,7 @@ interface Locale {
   readonly variant?: string | null;
 }
 
-/** Milliseconds to wait for a file. The time starts when the browser sends the request. */
+/** Milliseconds to wait for a file, from the time when the browser sends the request. */
 const fileTimeout = 20_000;
 const missing = new Set([404, 410]);
 
@@ -34,7 +33,7 @@ export function localeName({ language, country, variant }: Locale): string {
   return `${language ?? ''}${country ? `_${country}` : ''}${variant ? `_${variant}` : ''}`;
 }
 
-/** Returns the locales of the files that make up the bundle, for example "en" and "en_US". */
+/** Returns the locales of the files in the bundle, for example "en" and "en_US". */
 function fileLocales({ language, country, variant }: Locale): string[] {
   if (!language) return country || variant ? [] : ['en'];
   if (!country) return [language];
@@ -73,7 +72,7 @@ async function fetchBundleFile(baseUrl: string, locale: string): Promise<string>
   }
 }
 
-/** Returns a text with one line for each label. If several files contain a label, the last text is used. */
+/** Returns a text with one line for each label. */
 function mergeBundles(files: readonly string[]): string {
   const lines = new Map<string, string>();
   for (const line of files.flatMap((file) => file.split(/\r?\n/))) {
@@ -97,7 +96,6 @@ async function download(locale: Locale, baseUrl: string | null | undefined): Pro
   return bundle;
 }
 
-/** Returns the stored bundle of a locale, or undefined. */
 function keptBundle(locale: string): string | undefined {
   const bundle = localEntries.getItem(locale);
   return bundle && bundle !== 'null' ? bundle : undefined;
@@ -115,7 +113,7 @@ export function showLabels(): void {
 }
 
 export const languages = {
-  /** Activates the labels of the user. If `reset` is true, downloads them again even if they are stored. */
+  /** If `reset` is true, downloads the labels again even if they are stored. */
   async loadLabelsInto_i18n(reset = false): Promise<void> {
     const { userId, sessionId } = currentSession.select();
     const record = await login.select(userId);
@@ -125,7 +123,7 @@ export const languages = {
     activateBundle(bundle);
   },
 
-  /** Asks the server for the user's present locale, and downloads the labels of that locale. */
+  /** Asks the server for the user's present locale, and downloads its labels. */
   async resetLabels(credentials: Credentials): Promise<void> {
     const { customer, userId } = currentSession.select();
     const record = await login.select(userId);
@@ -134,7 +132,7 @@ export const languages = {
 
     const { language, variant, country } = data as Locale;
     const locale = { language: language ?? '', variant: variant ?? '', country: country ?? '' };
-    // Change the record only after the download. Otherwise the record could name a locale whose labels are not stored.
+    // Change the record only after the download, so that the record never names a locale without stored labels.
     const bundle = await download(locale, record.localizationURL);
     await login.update(customer, userId, locale);
     account.country = locale.country;

@@ -1,5 +1,5 @@
 /**
- * Changes the stored data when the user signs out. The session record is kept, so that the same user can sign in off
+ * Changes the stored data when the user signs out. The session record stays, so that the same user can sign in off
  * line.
  */
 import { log } from '../../core/log.ts';

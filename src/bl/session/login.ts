@@ -23,7 +23,7 @@ import { agreesToOffLine, inOffLineMode, loginOffLine, signInOffLine, verifier }
 import { isVersionLater } from './version.ts';
 
 const mostAttempts = 6;
-/** The time limit in milliseconds for all attempts together. */
+/** Milliseconds for all attempts together. */
 const totalTimeLimit = 30_000;
 
 function missingValue({ customer, userName, password }: Credentials): string | undefined {
@@ -41,7 +41,7 @@ function checkRole(record: LoginRecord): void {
 
 type Answer = LoginRecord | 'wrongPassword' | 'noServer';
 
-/** Sends one sign-in request. Returns `noServer` if there is no usable answer, so that the request is repeated. */
+/** Returns `noServer` if there is no usable answer, so that the request is repeated. */
 async function requestRecord(credentials: Credentials, timeLimit: number): Promise<Answer> {
   const { status, data } = await requestLogin(credentials, device.platform, timeLimit);
   if (data === null) return 'wrongPassword';
@@ -53,8 +53,8 @@ async function requestRecord(credentials: Credentials, timeLimit: number): Promi
 }
 
 /**
- * Repeats the request until the server accepts the user. If the server never accepts the user, returns `wrongPassword`
- * if at least one answer was a refusal, and otherwise `noServer`.
+ * Repeats the request until the server accepts the user. Otherwise returns `wrongPassword` if at least one answer was a
+ * refusal.
  */
 async function askRepeatedly(credentials: Credentials, signal: AbortSignal): Promise<Answer> {
   const end = Date.now() + totalTimeLimit;
@@ -74,7 +74,7 @@ async function askServer(credentials: Credentials, signal: AbortSignal): Promise
   return answer === 'noServer' && (await isOverSleep()) ? askRepeatedly(credentials, signal) : answer;
 }
 
-/** Checks the user with the data on the device. Used if the user has chosen off-line mode in the preferences. */
+/** Checks the user with the data on the device, because the user has chosen off-line mode. */
 async function askDevice(credentials: Credentials): Promise<LoginRecord> {
   const wasReset = currentSession.wasReset();
   const record = wasReset ? undefined : await loginOffLine(credentials);
@@ -101,7 +101,7 @@ async function enter(record: LoginRecord, credentials: Credentials, attempt: Att
     void onScreen.notice.raise(new NumberedError(1079, message('msgVersionWarning')));
     return completeLogin(record, credentials, attempt);
   }
-  // The server requires a newer version. Store the user's data nevertheless, but refuse the sign-in.
+  // The server requires a newer version. Store the user's data, but refuse the sign-in.
   const wasToldBefore = currentSession.select().outOfDate;
   if (wasToldBefore) caseSyncChoice.requireAnew();
   await completeLogin(record, credentials, attempt, true).catch(log);
@@ -112,8 +112,7 @@ async function enter(record: LoginRecord, credentials: Credentials, attempt: Att
 
 /**
  * Signs the user in. The user name must be in lower case. Returns undefined if the server does not answer and the user
- * does not want to work off line. Rejects with a message for the user if the sign-in is refused. Also rejects if the
- * attempt is cancelled.
+ * does not want to work off line. Rejects if the sign-in is refused or cancelled.
  */
 export async function login(credentials: Credentials, attempt: Attempt): Promise<LoginOutcome | undefined> {
   localEntries.removeItem('startnav');

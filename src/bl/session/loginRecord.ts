@@ -4,7 +4,7 @@ import type { LoginRecord } from '../../database/session/login.ts';
 const text = (value: unknown) => (value === undefined || value === null ? '' : String(value));
 const joined = (value: unknown) => (Array.isArray(value) ? value.join(',') : text(value));
 
-/** `values`: the values that `signInValues` returns for this sign-in. The first value is the customer code. */
+/** `values`: the result of `signInValues` for this sign-in, which begins with the customer code. */
 export function readLoginReply(reply: object, values: readonly string[]): LoginRecord {
   const fields = reply as Readonly<Record<string, unknown>>;
   const { caseIdentifierEnabled: isIdentified } = fields;
@@ -34,7 +34,7 @@ export function readLoginReply(reply: object, values: readonly string[]): LoginR
 const admittedRoles = { 1: 'salesRep', 8: 'techRep' } as const;
 type Role = (typeof admittedRoles)[keyof typeof admittedRoles];
 
-/** Returns the first of the user's roles that may use this app, or undefined if the user has no such role. */
+/** Returns the first of the user's roles that may use this app. */
 export function admittedRole({ roles }: LoginRecord): Role | undefined {
   for (const role of (roles ?? '').split(',').map(Number)) {
     if (role === 1 || role === 8) return admittedRoles[role];

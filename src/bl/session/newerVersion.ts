@@ -1,12 +1,12 @@
 /**
  * Decides when the app changes to a newer version that is already stored on the device.
  *
- * The first start of a new version deletes the downloaded data, and after that users cannot sign in without the server.
- * So the user decides about the change, and is asked only if the server answers. The app asks at its start, and when
- * the server refuses a sign-in because the version is too old.
+ * The first start of a new version deletes the downloaded data, and users then cannot sign in without the server. So
+ * the app asks the user first, and only if the server answers. The app asks at its start, and when the server refuses a
+ * sign-in because the version is too old.
  *
- * If nobody has signed in with the present version yet, the app changes without asking, because a fault in the present
- * version may prevent the sign-in.
+ * If nobody has signed in with the present version yet, the app changes without asking, because a fault in this version
+ * may prevent the sign-in.
  */
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -16,7 +16,7 @@ import { setUp } from '../../database/session/setUp.ts';
 import { changeToNewestVersion, wholeVersions } from '../../platform/versions.ts';
 import { methods } from '../../synchronization/methods.ts';
 
-/** Milliseconds to wait for the server. The time is short, because the user cannot use the app meanwhile. */
+/** Milliseconds to wait for the server. The user cannot use the app meanwhile. */
 const patience = 4000;
 
 /** True if the server answers a request that needs no sign-in. The sign-on page of a guest network does not count. */
@@ -28,12 +28,10 @@ async function doesServerAnswer(): Promise<boolean> {
   return data !== undefined;
 }
 
-/** The error if the server refuses the sign-in because this version of the app is too old. */
+/** The server has refused the sign-in because this version of the app is too old. */
 export class OutdatedVersion extends NumberedError {}
 
-/**
- * True if a newer version is stored on the device. Browsers offer `caches` only to pages that are loaded over HTTPS.
- */
+/** Browsers offer `caches` only to pages that are loaded over HTTPS. */
 export const hasNewerVersion = async (): Promise<boolean> =>
   'caches' in globalThis && (await wholeVersions()).length > 1;
 
@@ -47,7 +45,7 @@ export async function isNewerVersionReady(): Promise<boolean> {
   return setUp.get()?.appMode !== 'offLine' && doesServerAnswer();
 }
 
-/** Changes to the newer version after the user has agreed. Checks first whether the server still answers. */
+/** Called after the user has agreed to change to the newer version. */
 export async function takeNewerVersion(): Promise<never> {
   if (await doesServerAnswer()) return changeToNewestVersion();
   throw new NumberedError(undefined, message('msgNewVersionLater'));

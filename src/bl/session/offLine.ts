@@ -28,7 +28,7 @@ export const verifier = {
   matches: (credentials: Credentials): boolean => localEntries.getItem(verifierKey) === digestOf(credentials),
 };
 
-/** Returns the login record of an earlier sign-in with the same values, or undefined. Opens the company's database. */
+/** Opens the company's database, and returns the login record of an earlier sign-in with the same values. */
 export async function loginOffLine(credentials: Credentials): Promise<LoginRecord | undefined> {
   void createCustomer(credentials.customer);
   const parameters = signInValues(credentials).join(',');
@@ -36,7 +36,7 @@ export async function loginOffLine(credentials: Credentials): Promise<LoginRecor
   return record && { ...record, parameters };
 }
 
-/** Adds an explanation of off-line mode to the message, because the user may have chosen this mode weeks ago. */
+/** Explains off-line mode in the message, because the user may have chosen this mode weeks ago. */
 export const inOffLineMode = (refused: NumberedError): NumberedError =>
   withText(refused, message('msgLoginInOffLineMode', label('lbl_preferences'), label('lbl_app_mode')));
 
@@ -54,10 +54,7 @@ export function offerOffLine(ask: Attempt['ask']): Promise<boolean> {
   return offer;
 }
 
-/**
- * Asks whether the user wants to sign in off line. Rejects if nobody has signed in on this device yet, because the
- * first sign-in needs the server.
- */
+/** Asks whether the user wants to sign in off line. Rejects if nobody has signed in on this device yet. */
 export async function agreesToOffLine({ ask }: Attempt): Promise<boolean> {
   const hasSignedInBefore = localEntries.getItem('os') !== null && !caseSyncChoice.isRequired;
   if (!verifier.isStored() && !hasSignedInBefore) {
@@ -70,8 +67,8 @@ export async function agreesToOffLine({ ask }: Attempt): Promise<boolean> {
 
 /**
  * Runs a step of the sign-in that needs the server. If the step fails, asks whether the user wants to continue off
- * line, and then returns `offLine`. Rejects if the user declines, or if somebody else was signed in before, because
- * then the device may not have the user's data.
+ * line, and then returns `offLine`. Rejects if the user declines, or if somebody else was signed in before, because the
+ * device may not have the user's data.
  */
 export async function orOffLine<T>(
   work: () => Promise<T>,
@@ -87,10 +84,7 @@ export async function orOffLine<T>(
   }
 }
 
-/**
- * Signs the user in without the server. Rejects if the user is not the last one who signed in. `number`: the number of
- * the message for this case.
- */
+/** Rejects with the message `number` if somebody else was the last user who signed in. */
 export async function signInOffLine(credentials: Credentials, number: number): Promise<'offLine'> {
   if (currentSession.wasReset()) throw new NumberedError(2102, message('msgLoginOfflineFirstTime'));
   const record = verifier.matches(credentials) ? await loginOffLine(credentials) : undefined;
@@ -98,8 +92,7 @@ export async function signInOffLine(credentials: Credentials, number: number): P
 
   account.set(record);
   const session = currentSession.select();
-  // Continue the last session only if it belongs to this user. Another company can have a user with the same name and
-  // password.
+  // Another company can have a user with the same name and password, who must not continue the last session.
   if (isSameUser(session, record)) {
     currentSession.save({ ...session, sessionId: record.sessionId });
   } else {

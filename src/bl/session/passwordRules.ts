@@ -15,8 +15,8 @@ type Expiry = 'expired' | 'expiresSoon' | 'valid';
 type Periods = Pick<BranchSettings, 'passwordExpiredDays' | 'passwordExpiredWarnDays'>;
 
 /**
- * Checks whether the password has expired. `lastSet`: the time in ISO format when the password was set. If this time or
- * the period of the branch is missing, the password never expires.
+ * `lastSet`: the time in ISO format when the password was set. Without this time or the period of the branch, the
+ * password never expires.
  */
 export function checkExpiry(lastSet: string | null, periods: Periods, now = Date.now()): Expiry {
   if (periods.passwordExpiredDays === null) return 'valid';

@@ -18,9 +18,8 @@ function clearFirstLoginKeys(): void {
 }
 
 /**
- * Deletes the user's data and restarts the app. The session is cleared before the databases, so that nobody is signed
- * in afterwards, even if the databases cannot be deleted. `clearDatabase` also deletes the stored app version, so that
- * the next start deletes the remaining data.
+ * Clears the session before the databases, so that nobody is signed in afterwards, even if the databases cannot be
+ * deleted. `clearDatabase` also deletes the stored app version, so that the next start deletes the remaining data.
  */
 export async function resetRestart(): Promise<void> {
   currentSession.reset();

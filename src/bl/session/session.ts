@@ -4,8 +4,8 @@ import type { LoginRecord } from '../../database/session/login.ts';
 import { localeName } from './languages.ts';
 
 /**
- * `outOfDate`: true if the sign-in is refused because the app is too old. This value is stored, because a second
- * refusal for the same reason has a different message.
+ * `outOfDate`: true if the sign-in is refused because the app is too old. This is stored, because the second refusal
+ * has a different message.
  */
 export function openSession(record: LoginRecord, userName: string, outOfDate = false): void {
   const { customer, userId, sessionId, timeZone, language } = record;

@@ -24,10 +24,7 @@ import { signedIn } from './signedIn.ts';
 /** The page to open after the sign-in. `login` means that the sign-in was refused and the user has seen the reason. */
 export type StartPage = 'loadingCaseFromTheServer' | 'home' | 'login';
 
-/**
- * Loads the user's labels. Returns true if data must be downloaded before the user can work, because Case Sync is
- * switched on, or because the user does not have all lists yet.
- */
+/** Loads the labels. Returns true if data must be downloaded before the user can work. */
 async function needsLoading(): Promise<boolean> {
   const { userId } = currentSession.select();
   try {
@@ -42,7 +39,7 @@ async function needsLoading(): Promise<boolean> {
   }
 }
 
-/** Reads the settings and the branches of the user in the background. The next page can open without them. */
+/** Runs in the background, because the next page can open without the settings and the branches. */
 function refreshRecords(): void {
   setAppSettings().catch(log);
   settings.getBranchIdByUserId().then((branches) => {
@@ -50,10 +47,7 @@ function refreshRecords(): void {
   }, log);
 }
 
-/**
- * Allows the user to switch Case Sync off at the next sign-in if Case Sync is on now. Exception: if an earlier sign-in
- * has failed, Case Sync stays required.
- */
+/** Allows the user to switch Case Sync off at the next sign-in, unless an earlier sign-in has failed. */
 function noteCaseSync(isRetry: boolean): void {
   if (!caseSyncChoice.isOn || setUp.get()?.appMode !== 'onLine') return;
   if (isRetry) caseSyncChoice.require();
@@ -74,7 +68,7 @@ async function signIn(
   if (outcome === 'refused') return 'login';
   historyLogin.saveUsername(credentials.userName);
   await interruptedVisit.signIn(currentSession.select());
-  // Make the app treat this sign-in as the user's first sign-in, so that all lists are downloaded.
+  // Make the next sync download all lists, as after a first sign-in.
   if (outcome === 'updateLocalDatabase') await updateLocalDatabase();
 
   const next =
@@ -97,7 +91,7 @@ interface Running {
 
 let running: Running | undefined;
 
-/** Cancels the running sign-in. Answers that still arrive from the server are ignored. */
+/** Answers that still arrive from the server are ignored. */
 export function cancelSignIn(): void {
   running?.controller.abort();
   running = undefined;
@@ -107,8 +101,8 @@ const isSame = (one: Credentials, other: Credentials) =>
   one.customer === other.customer && one.userName === other.userName && one.password === other.password;
 
 /**
- * Signs the user in, and returns the page to open. Returns undefined if the sign-in was cancelled, or if the user does
- * not want to work off line. Rejects with a message for the user.
+ * Returns the page to open. Returns undefined if the sign-in was cancelled, or if the user does not want to work off
+ * line. Rejects with a message for the user.
  *
  * A second tap with the same name and password waits for the running sign-in. With another name or password, the
  * running sign-in is cancelled. `isRetry`: true if a sign-in has failed since the page was opened.

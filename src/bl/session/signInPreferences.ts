@@ -5,7 +5,7 @@ import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 
 const parallelKey = 'parallelDownloadSetting';
 
-/** Stores which cases the user wants to download, for example only their own cases. */
+/** Stores which cases the user wants to download, for example only their own. */
 export function handleDownloadSwitch(caseDownloads: Preferences['caseDownloads']): void {
   const stored = setUp.get();
   if (!stored || stored.caseDownloads === caseDownloads) return;
@@ -13,13 +13,13 @@ export function handleDownloadSwitch(caseDownloads: Preferences['caseDownloads']
   setUp.change({ caseDownloads, prefsChanged: true });
 }
 
-/** Changes from on line to off line, or back. The switch has two halves, and a tap on either half calls this. */
+/** The switch has two halves, and a tap on either half calls this. */
 export function handleOnlineOfflineSwitch(): void {
   const { appMode } = setUp.get() ?? defaultPreferences;
   setUp.change({ appMode: appMode === 'onLine' ? 'offLine' : 'onLine', prefsChanged: true });
 }
 
-/** The user's choice whether the app may download several lists at the same time. */
+/** Whether the app may download several lists at the same time. */
 export const parallelDownload = {
   isOn: (): boolean => localEntries.getItem(parallelKey) === 'true',
   set: (isOn: boolean): void => localEntries.setItem(parallelKey, String(isOn)),

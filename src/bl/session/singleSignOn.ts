@@ -1,7 +1,7 @@
 /**
- * Single sign-on: the users of some companies have no password for the app, but sign in on a page of their company.
- * This page also says how long the sign-on is valid. Until then, the same user can sign in to the app without the page,
- * even without a network. The code calls the company `customer`.
+ * Single sign-on: the users of some companies sign in on a page of their company, without a password for the app. This
+ * page also says how long the sign-on is valid. Until then, the same user can sign in to the app without the page, even
+ * without a network.
  */
 import { buildSettings } from '../../core/buildSettings.ts';
 import { STATUS_CODE } from '../../core/enums.ts';
@@ -23,20 +23,20 @@ export interface SignOn {
   readonly customer: string;
   /** The address of the sign-on page. */
   readonly address: string;
-  /** The name of the last user. Empty if nobody has signed on, or if the server has refused this user. */
+  /** Empty if nobody has signed on, or if the server has refused the last user. */
   readonly userName: string;
-  /** The time until which the sign-on is valid, in epoch milliseconds. */
+  /** When the sign-on ends, in epoch milliseconds. */
   readonly endsAt: number;
 }
 
-/** Milliseconds to wait until the server says how the users of a company sign in. */
+/** Milliseconds to wait until the server says how users sign in. */
 const checkTimeLimit = 8000;
-/** Seconds for which a sign-on is valid if the sign-on page does not send a usable time. */
+/** Seconds for which a sign-on is valid if the sign-on page sends no usable time. */
 const usualLength = 1800;
 const nameClaim = '/ws/2005/05/identity/claims/name';
 
 export const singleSignOn = {
-  /** The sign-on at the selected company. Undefined if the company's users sign in with passwords. */
+  /** The sign-on at the selected company. Undefined if its users sign in with passwords. */
   current: undefined as SignOn | undefined,
 };
 
@@ -52,21 +52,21 @@ const withoutUser = (customer: string, address: string): SignOn => ({
 });
 
 /**
- * Makes sure that users are also signed out of the sign-on page. This page remembers its user until the app opens its
- * sign-out address. Without a network, that address cannot be opened, and the next person who taps Sign In would be
- * signed in as the last user. So the app stores that the user still has to be signed out.
+ * Signs users out of the sign-on page. This page remembers its user until the app opens the sign-out address, and would
+ * sign in the next person as the last user. Without a network, the address cannot be opened. So the app stores that the
+ * user still has to be signed out.
  */
 const owedSignOut = {
   key: (customer: string) => owedSignOutKey + customer,
 
-  /** The company whose sign-out address was opened after the last request to the server, or an empty text. */
+  /** The company whose sign-out address was opened after the last request to the server. */
   opened: '',
 
   address: (customer: string): string | null => localEntries.getItem(owedSignOut.key(customer)),
 
   /**
-   * Opens the sign-out address, and returns false if that fails. Call this directly in the handler of a tap, because
-   * the browser blocks the window at any other time.
+   * Returns false if the sign-out address cannot be opened. Call this in the handler of a tap. Otherwise the browser
+   * blocks the window.
    */
   open({ customer, address }: SignOn): boolean {
     localEntries.setItem(owedSignOut.key(customer), address);
@@ -89,9 +89,8 @@ const owedSignOut = {
 };
 
 /**
- * Reads what the device has stored about the company's sign-on page: its address, the last user, and how long this user
- * stays signed on. Returns undefined if the company's users sign in with passwords, or if the device does not know the
- * company yet.
+ * Reads the stored sign-on of the company. Returns undefined if the company's users sign in with passwords, or if the
+ * device does not know the company yet.
  */
 export async function readSignOn(customer: string): Promise<SignOn | undefined> {
   const row = await customers.selectCustomerSSO(customer);
@@ -110,8 +109,8 @@ interface CheckReply {
 }
 
 /**
- * Asks the server how the company's users sign in. Returns undefined if they sign in with passwords. Rejects if the
- * server does not answer. In that case, the result of `readSignOn` stays valid.
+ * Asks the server how the company's users sign in. Returns undefined if they sign in with passwords. If the server does
+ * not answer, rejects, and the result of `readSignOn` stays valid.
  */
 export async function loginSSO(customer: string): Promise<SignOn | undefined> {
   const { status, data } = await methods.checkCustomerSSO({ customer, sessionId: 0 }, checkTimeLimit);
@@ -119,7 +118,7 @@ export async function loginSSO(customer: string): Promise<SignOn | undefined> {
   if (status !== STATUS_CODE.OK) throw new Error('The server does not say how users sign in.');
   const stored = await readSignOn(customer);
   const { SSOEnabled, ssoLoginURL: address = '', base64String } = data as CheckReply;
-  // Store the logo only if the user has not chosen another company in the meantime.
+  // The user may have chosen another company in the meantime.
   if (base64String && customer === customers.getSelected()) localEntries.setItem('logo', base64String);
   if (!SSOEnabled) {
     await customers.deleteCustomerSSO(customer);
@@ -141,8 +140,8 @@ const isBlocked = () =>
   new NumberedError(undefined, 'The sign-on page could not be opened. Allow pop-ups for this app.');
 
 /**
- * Opens the sign-on page, and deletes the stored result of an earlier sign-on at this company. Call this directly in
- * the handler of a tap, because the browser blocks the window at any other time.
+ * Opens the sign-on page, and deletes the stored result of an earlier sign-on at this company. Call this in the handler
+ * of a tap. Otherwise the browser blocks the window.
  */
 export function handleSSOSignIn({ customer, address }: SignOn): SignOnWindow {
   requireNetwork();
@@ -154,9 +153,9 @@ export function handleSSOSignIn({ customer, address }: SignOn): SignOnWindow {
 
 interface SignOnResult {
   readonly Attributes: Readonly<Record<string, readonly unknown[] | undefined>> | null;
-  /** The time at which the sign-on ends, in seconds. Only the difference from `AuthnInstant` is used. */
+  /** When the sign-on ends, in seconds. Only the difference from `AuthnInstant` is used. */
   readonly Expire?: unknown;
-  /** The time at which the user has signed on, in seconds. */
+  /** When the user has signed on, in seconds. */
   readonly AuthnInstant?: unknown;
 }
 
@@ -166,8 +165,8 @@ function readLength({ Expire, AuthnInstant }: SignOnResult): number {
 }
 
 /**
- * Accepts the present time of a clock that was turned back, after the user has signed on again. First deletes the users
- * of all earlier sign-ons, because an expired sign-on could become valid again with the earlier time.
+ * Accepts a clock that was turned back, after the user has signed on again. First deletes the users of all earlier
+ * sign-ons, because an expired sign-on could become valid again.
  */
 async function acceptClockOfUser(): Promise<void> {
   if (presentTime() !== Number.POSITIVE_INFINITY) return;
@@ -176,8 +175,8 @@ async function acceptClockOfUser(): Promise<void> {
 }
 
 /**
- * Stores the result that the sign-on page has sent, and returns the new sign-on. Rejects if the result contains no
- * user. Also rejects in off-line mode if the user has never signed on with this device.
+ * Stores the result of the sign-on page, and returns the new sign-on. Rejects if the result contains no user, or if a
+ * user who has never signed on with this device does so in off-line mode.
  */
 export async function takeSignOn({ customer, address }: SignOn, result: unknown): Promise<SignOn> {
   const { Attributes } = result as SignOnResult;
@@ -196,10 +195,10 @@ export async function takeSignOn({ customer, address }: SignOn, result: unknown)
   return { customer, address, userName, endsAt: Date.now() + length * 1000 };
 }
 
-/** The numbers of the messages which say that the server has refused the user. */
+/** The numbers of the messages that say that the server has refused the user. */
 const refusals = new Set([1080, 1086, 2079, 2104]);
 
-/** Ends the sign-on if the server has refused its user. Otherwise each tap on Sign In would be refused again. */
+/** Ends the sign-on if the server has refused its user, because each tap on Sign In would be refused again. */
 export async function endIfRefused(error: unknown): Promise<void> {
   const { current } = singleSignOn;
   if (!current || !(error instanceof NumberedError) || !refusals.has(error.number ?? 0)) return;
@@ -208,8 +207,8 @@ export async function endIfRefused(error: unknown): Promise<void> {
 }
 
 /**
- * Signs the user out of the sign-on page, and deletes the sign-on. Call this directly in the handler of a tap. Open the
- * sign-in page only after this function has resolved, because that page would otherwise find the old sign-on.
+ * Signs the user out of the sign-on page, and deletes the sign-on. Call this in the handler of a tap. Open the sign-in
+ * page only after this function has resolved, because that page would otherwise find the old sign-on.
  */
 export async function logOutSSO(): Promise<void> {
   const { current } = singleSignOn;
@@ -224,9 +223,8 @@ export const isSignOutOwed = ({ customer }: SignOn): boolean =>
   owedSignOut.opened !== customer && owedSignOut.address(customer) !== null;
 
 /**
- * Signs the last user out of the sign-on page, and rejects if that is not possible. Call this directly in the handler
- * of a tap. The next user needs another tap to open the sign-on page, because the browser opens only one window for
- * each tap.
+ * Signs the last user out of the sign-on page. Rejects if that is not possible. Call this in the handler of a tap. The
+ * next user needs another tap to open the sign-on page, because the browser opens only one window for each tap.
  */
 export async function makeUpSignOut(current: SignOn): Promise<void> {
   requireNetwork();

@@ -1,9 +1,9 @@
-/** Returns the parts of a version, for example "24", "12" and "0" for "24.12.0". */
+/** Returns "24", "12" and "0" for "24.12.0". */
 const partsOf = (version: string | null | undefined) => (version || '0').split('.');
 
 /**
- * True if `thisVersion` is equal to `serverVersion` or later. For example, "24.12.0" is later than "24.9". If a part of
- * `serverVersion` is not a number, `serverVersion` counts as later.
+ * True if `thisVersion` is equal to `serverVersion` or later. For example, "24.12.0" is later than "24.9". A
+ * `serverVersion` with a part that is not a number counts as later.
  */
 export function isVersionLater(thisVersion: string, serverVersion: string | null | undefined): boolean {
   const own = partsOf(thisVersion);

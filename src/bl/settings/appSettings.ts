@@ -1,10 +1,10 @@
-/** Activates the user's stored settings at the sign-in, and returns the settings for the cases of a branch. */
+/** Activates the user's stored settings, and returns the settings for the cases of a branch. */
 import type { Id } from '../../core/id.ts';
 import { app } from './app.ts';
 import type { CustomerSettings } from './customerSettings.ts';
 import { settings } from './settings.ts';
 
-/** The settings that depend on the branch of a case. All other settings are the same for all cases of the user. */
+/** The settings that depend on the branch of a case. */
 const branchFields = [
   'gs1AI2s',
   'gs1AI3s',
@@ -35,7 +35,7 @@ const branchFields = [
   'useModelN',
 ] as const satisfies readonly (keyof CustomerSettings)[];
 
-/** Returns the settings for the cases of a branch. If the branch has no settings, returns those of the user. */
+/** If the branch has no settings, returns those of the user. */
 export async function branchSettings(branchId: Id): Promise<CustomerSettings> {
   const record = await settings.getCustomerSettingsByBranchId(branchId);
   if (record.userId === null) return app.customerSettings;
@@ -43,7 +43,7 @@ export async function branchSettings(branchId: Id): Promise<CustomerSettings> {
   return { ...app.customerSettings, ...ofBranch };
 }
 
-/** Reads and activates the settings of the user. If no settings are stored, the active settings do not change. */
+/** If no settings are stored, the active settings do not change. */
 export async function setAppSettings(): Promise<void> {
   const [record, caseIdentifierEnabled] = await Promise.all([
     settings.getCustomerSettings(),

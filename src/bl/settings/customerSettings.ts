@@ -1,19 +1,19 @@
-/** The settings of a branch. They decide which fields and functions the pages show. */
+/** The settings of a branch, which decide what the pages show. */
 import type { BranchSettings } from '../../database/settings/settings.ts';
 
 /** A value as the server has sent it. */
 type Stored = string | number | null;
 
 /**
- * The default values, which are used until the settings of a branch are known. To add a setting, add its default value
- * here. If the default is true or false, the stored value is converted to true or false, too.
+ * The values until the settings of a branch are known. To add a setting, add its default value here. If the default is
+ * true or false, the stored value is converted to true or false, too.
  */
 const defaults = {
   userId: null as Stored,
   /** The numbers of the GS1 fields that scans may contain, with 2 and with 3 digits. For example, "10" is the lot. */
   gs1AI2s: null as Stored,
   gs1AI3s: null as Stored,
-  /** The highest number of lines in one upload of an inventory count. */
+  /** The highest number of lines in one upload of a count. */
   inventoryCountPostBatchSize: null as Stored,
   /** Whether the sales representative and the hospital must sign the usage. */
   usageSignatureCaptureSalesRep: null as Stored,
@@ -51,18 +51,18 @@ const defaults = {
   isoDateTimeFormat: 1 as Stored,
   inventoryScanWarehouse: false,
   isPriceLookupEnabled: false,
-  /** True if the user may have to answer questions about the case before a price lookup. */
+  /** True if the user may have to answer questions before a price lookup. */
   useModelN: false,
   isNationalProviderIdEnabled: false,
   useSerialNumberAsLotCode: false,
-  /** True if users can switch on the scanning of a whole sticker sheet from one picture. */
+  /** True if users can switch on the scanning of a whole sticker sheet. */
   multiBarcodeScanEnabled: false,
   /** A counted unit is marked if it expires within this number of days. */
   advanceExpirationCutoff: 0 as Stored,
-  /** How many days before the surgery the shipments should arrive. */
+  /** How many days before the surgery shipments should arrive. */
   arriveByDaysPriorToSurgeryDate: 3 as Stored,
   parallelLoadingEnabled: true,
-  /** 0 if the app does not offer the kit check, which asks the server whether kits will be available. */
+  /** 0 if the app does not offer the kit check. */
   availabilityCheckEnabled: null as Stored,
   defaultLoanerBankBranchId: null as Stored,
 };
@@ -71,10 +71,9 @@ export type CustomerSettings = typeof defaults;
 
 export const customerSettings = (): CustomerSettings => ({ ...defaults });
 
-/** True if the server has switched the setting on. */
 export const isOn = (stored: unknown) => stored === 'true' || Number(stored) === 1;
 
-/** Returns the settings of a branch. Without a row, returns the default values, in which `userId` is null. */
+/** Without a row, returns the default values, in which `userId` is null. */
 export function readCustomerSettings(row: BranchSettings | undefined): CustomerSettings {
   if (!row) return customerSettings();
   const values = Object.entries(defaults).map(([name, value]) => {

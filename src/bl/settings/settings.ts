@@ -9,7 +9,6 @@ import { login } from '../../database/session/login.ts';
 import { settings as settingsTable } from '../../database/settings/settings.ts';
 import { type CustomerSettings, isOn, readCustomerSettings } from './customerSettings.ts';
 
-/** Calls `read` for the signed-in user. If `read` fails, logs the user's id, and throws the error again. */
 async function readForUser<T>(read: (userId: Id) => Promise<T>): Promise<T> {
   const { userId } = currentSession.select();
   try {
@@ -20,10 +19,10 @@ async function readForUser<T>(read: (userId: Id) => Promise<T>): Promise<T> {
   }
 }
 
-/** Returns the number of ids in a text such as "2,7,11". */
+/** Counts the ids in a text such as "2,7,11". */
 const countIds = (text: string | null | undefined) => (text ? text.split(',').length : 0);
 
-/** The settings page shows how many entries these lists have. The value is the name of the list's table. */
+/** The lists whose entries the settings page counts, with the names of their tables. */
 const countedTables = {
   prodSystemCats: 'prodSystemCats',
   productSystems: 'productSystems',
@@ -47,7 +46,7 @@ const countedTables = {
   caseEditRestrictions: 'userPreferences',
 } as const satisfies Record<string, CustomerTable>;
 
-/** What the device has stored for the signed-in user. Contains the number of entries of each list, not the entries. */
+/** Contains the number of entries of each list, not the entries. */
 export interface UserSettings extends Record<keyof typeof countedTables, number> {
   userName: string;
   customer: string;
@@ -92,7 +91,7 @@ export const settings = {
     };
   },
 
-  /** Empties the local databases. Returns false if this fails. Does not reject, because the reset continues anyway. */
+  /** Returns false instead of rejecting, because the reset continues anyway. */
   async clearDatabase(): Promise<boolean> {
     try {
       await clearDatabase();

@@ -8,31 +8,26 @@ import { isOnline } from '../connectivity.ts';
 const calendarKey = 'caseViewCalendar';
 
 export const casePurge = {
-  /** Deletes the user's cases, except those on the days of the preferences and those on the `spared` days. */
+  /** Keeps the cases on the days of the preferences and on the `spared` days. */
   removeOldCases(spared?: CaseWindow): Promise<void> {
     const { start, end } = caseWindow();
     const { userId } = currentSession.select();
     return purgeCases(userId, start.subtract(1, 'day'), end.add(1, 'day'), spared);
   },
 
-  /**
-   * Remembers that the app will download cases outside the days of the user's preferences, for example for the
-   * calendar.
-   */
+  /** Called before cases outside the days of the preferences are downloaded, for example for the calendar. */
   expectCasesOfCalendar(): void {
     localEntries.setItem(calendarKey, 'y');
   },
 
-  /**
-   * Forgets that the device can contain cases outside the days of the preferences. The next sync deletes these cases.
-   */
+  /** Keeps the cases of the calendar until the next sync, which deletes them anyway. */
   forgetCasesOfCalendar(): void {
     localEntries.removeItem(calendarKey);
   },
 
   /**
-   * Deletes the cases that the calendar has downloaded in addition to those of the preferences. Does nothing off line,
-   * because the user could not download these cases again.
+   * Deletes the cases that only the calendar has downloaded. Does nothing off line, because the user could not download
+   * these cases again.
    */
   async removeCasesOfCalendar(): Promise<void> {
     if (localEntries.getItem(calendarKey) === null || !isOnline()) return;

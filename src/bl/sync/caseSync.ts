@@ -1,7 +1,6 @@
 /**
- * Runs a sync: sends the unsent cases, and downloads the cases that are new or changed on the server. A sync runs after
- * a sign-in, and when the user starts Case Sync, refreshes the case list or chooses other days. If a sync is
- * interrupted, the next sync continues its work.
+ * Runs a sync: sends the unsent cases, and downloads new and changed cases. A sync runs after a sign-in, and when the
+ * user starts Case Sync, refreshes the case list or chooses other days. The next sync continues an interrupted sync.
  */
 import type { ConfigType } from 'dayjs';
 import { failingWith } from '../../core/failures.ts';
@@ -34,24 +33,20 @@ import { casePurge } from './casePurge.ts';
 import { downloadItems } from './items.ts';
 import { uploadMarkedCases } from './uploadMarkedCases.ts';
 
-/** The reason for the sync. `loadingCaseFromTheServer` is the page that opens after a sign-in. */
+/** `loadingCaseFromTheServer` is the page that opens after a sign-in. */
 type CaseSyncOrigin = 'refresh' | 'daterange' | 'manualsync' | 'loadingCaseFromTheServer';
 
 export interface CaseSyncResult {
   /**
-   * `done`: the cases are up to date. Otherwise nothing was downloaded, and the app must open the page that downloads
-   * all lists: because the user is new to the device (`resetAll`), or because an earlier download was interrupted
-   * (`unsuccessful`).
+   * `done`: the cases are up to date. Otherwise the app must open the page that downloads all lists, because the user
+   * is new to the device (`resetAll`), or because an earlier download was interrupted (`unsuccessful`).
    */
   readonly outcome: 'done' | 'resetAll' | 'unsuccessful';
-  /**
-   * The error if a list to which cases refer, such as the hospitals, could not be updated. The list keeps its old
-   * entries, so the user can continue.
-   */
+  /** The error if a list such as the hospitals could not be updated. The user can continue with the old list. */
   readonly listError?: unknown;
 }
 
-/** The two texts that the page shows during a sync. */
+/** The texts that the page shows during a sync. */
 export interface CaseSyncProgress {
   /** The current step, for example "Loading Cases from the server". */
   readonly status: string;
@@ -79,8 +74,8 @@ async function needsDownloadList(session: Session): Promise<'resetAll' | 'unsucc
 }
 
 /**
- * Downloads the headers of the cases. After a sign-in, also removes the cases that the user's preferences exclude, for
- * example those of other representatives. A later sync keeps these cases, because the user may have chosen to see them.
+ * Downloads the headers of the cases. After a sign-in, also removes the cases that the user's preferences exclude. A
+ * later sync keeps these cases, because the user may have chosen to see them.
  */
 async function getHeaders(
   session: Session,
@@ -93,8 +88,8 @@ async function getHeaders(
   const local = await table.selectOnlyId(userId, days.start, days.end);
   const listed = await caseHeaders(customer, userId, sessionId, caseDownloads, days.start, days.end);
   requireOpen(customer);
-  // `loadedDays` says for which days all cases are stored. Clear `loadedDays` first, because the next line removes some
-  // cases, and the app may be closed in between.
+  // `loadedDays` says for which days all cases are stored. Clear `loadedDays` before removing cases, because the app
+  // may be closed in between.
   await loadedDays.removeByUser(userId);
   await removeUnlisted(customer, userId, local, listed);
 }
@@ -123,8 +118,8 @@ async function getCases(
   });
   show(message('msgUpdatingCaseKits'));
   await step(1072, async () => {
-    // Include the cases whose kit items are missing because an earlier sync was interrupted. If `ids` is empty, the kit
-    // items of all cases are downloaded anyway.
+    // Include the cases whose kit items an interrupted sync has not downloaded. If `ids` is empty, the kit items of all
+    // cases are downloaded anyway.
     const earlier = ids.length > 0 ? await caseSyncStates.selectWithoutKitItems(userId) : [];
     await KitItemsV2(customer, userId, sessionId, [...new Set([...ids, ...earlier])], undefined, days);
   });
@@ -155,10 +150,7 @@ async function subsequenLogins(
   }
 }
 
-/**
- * Runs a sync for the days from `dateStart` to `dateEnd`. If the dates are missing, the days come from the user's
- * preferences. Rejects with a `NumberedError`.
- */
+/** Runs a sync for the given days, or for the days of the user's preferences. Rejects with a `NumberedError`. */
 export async function loadingCaseFromTheServer(
   invokeFrom: CaseSyncOrigin,
   dateStart?: ConfigType,
@@ -170,14 +162,14 @@ export async function loadingCaseFromTheServer(
   const days = caseWindow(dateStart, dateEnd);
   if (online && invokeFrom !== 'loadingCaseFromTheServer') {
     const result = await subsequenLogins(session, days, false, showProgress);
-    // Delete the old cases only after the download, because the user needs them until the new cases are stored.
+    // The user needs the old cases until the new cases are stored.
     await failingWith([1069, 'msgErrorRemovingOldCases'], () => {
       currentSession.require(session.sessionId);
       return casePurge.removeOldCases(days);
     });
     return result;
   }
-  // If the old cases cannot be deleted, continue nevertheless, because the user needs the new cases.
+  // Continue if the old cases cannot be deleted, because the user needs the new cases.
   if (online) await casePurge.removeOldCases().catch(log);
   const outcome = await failingWith([1070, 'msgErrorLoginSave'], () => needsDownloadList(session));
   if (outcome) return { outcome };

@@ -6,15 +6,13 @@ import { manualDownload } from '../../database/sync/manualDownload.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { isOnline } from '../connectivity.ts';
 
-/** The key in local storage. The user can switch Case Sync off only if the value is "n". */
+/** The user can switch Case Sync off only if this entry in local storage is "n". */
 const requiredKey = 'refreshData';
 
 export const caseSyncChoice = {
-  /** True if the Case Sync switch is on. The sign-in page and the settings page show the same switch. */
+  /** The Case Sync switch on the sign-in page and on the settings page. */
   isOn: true,
-  /**
-   * True if the preferences have changed. The next sign-in then requires Case Sync, even if `reset` was called since.
-   */
+  /** True if the preferences have changed. The next sign-in then requires Case Sync, even after a `reset`. */
   isForced: false,
 
   get isRequired(): boolean {
@@ -26,8 +24,8 @@ export const caseSyncChoice = {
   },
 
   /**
-   * Makes the next sign-in require Case Sync, for example after a failed sign-in. Also forgets that the user has opened
-   * the download list from the settings.
+   * Makes the next sign-in require Case Sync. Also forgets that the user has opened the download list from the
+   * settings.
    */
   requireAnew(): void {
     caseSyncChoice.require();
@@ -44,13 +42,13 @@ export const caseSyncChoice = {
     caseSyncChoice.require();
   },
 
-  /** Called when the user is signed out. On line, the user can then switch Case Sync off at the next sign-in. */
+  /** Called when the user is signed out. */
   reset(): void {
     caseSyncChoice.isOn = true;
     if (isOnline()) caseSyncChoice.leaveToUser();
   },
 
-  /** Sets the switch to its first state. Called when the sign-in page opens. */
+  /** Called when the sign-in page opens. */
   startSignIn(): void {
     if (caseSyncChoice.isForced) caseSyncChoice.require();
     caseSyncChoice.isForced = false;

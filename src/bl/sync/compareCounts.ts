@@ -1,6 +1,4 @@
-/**
- * Compares the number of entries in each list with the server's number. Lists that differ are selected for download.
- */
+/** Compares the number of entries in each list with the server's number, and selects lists that differ for download. */
 import { packDate } from '../../core/dates.ts';
 import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
@@ -17,7 +15,7 @@ import { downloadItems } from './items.ts';
 
 type ServerCounts = Readonly<Record<string, Count>>;
 
-/** The parameters that request the counts. The server counts only the lists whose parameter is 1. */
+/** The server counts only the lists whose parameter is 1. */
 const everyList = {
   prodSysCats: 1,
   productSystems: 1,
@@ -41,10 +39,7 @@ const everyList = {
   shippingMethods: 1,
 };
 
-/**
- * Requests the number of entries in each list. Cases are counted only for the representatives and the days in the
- * user's preferences.
- */
+/** Cases are counted only for the representatives and the days in the user's preferences. */
 function requestCounts({ customer, sessionId, userId }: Session): Promise<ServerCounts> {
   const { caseDownloads } = setUp.get() ?? defaultPreferences;
   const salesRepId = { mine: userId, coverageRep: -1, both: -3, all: 0 }[caseDownloads];
@@ -87,9 +82,9 @@ function compare(server: ServerCounts): void {
 }
 
 /**
- * Selects the lists that differ from the server's lists. Lists that are already selected stay selected. Resolves with
- * true if the selected lists can be downloaded now. Off line, only shows the counts of this device and resolves with
- * false. `isWanted` returns false if the user no longer waits for the result.
+ * Selects the lists that differ from the server's lists, in addition to the lists that are already selected. Resolves
+ * with true if the selected lists can be downloaded now. Off line, only shows the counts of this device. `isWanted`
+ * returns false if the user no longer waits for the result.
  */
 export async function compareCounts(isWanted: () => boolean): Promise<boolean> {
   const session = currentSession.select();

@@ -27,15 +27,15 @@ import { uploadMarkedCases } from './uploadMarkedCases.ts';
 const caseError = (number: number) => [number, 'msgErrorLoadingCases'] as const;
 
 export const composedDownloads = {
-  /** Downloads all cases again, even those that have not changed on the server. Unsent cases are not replaced. */
+  /** Downloads all cases again, even unchanged cases. Unsent cases are not replaced. */
   async cases(customer, userId, sessionId, onUpdate) {
     const session = currentSession.select();
     const notice = await uploadMarkedCases(session);
     if (notice) void onScreen.notice.raise(notice, session);
     const { caseDownloads } = setUp.get() ?? defaultPreferences;
     const days = caseWindow();
-    // Read these ids before the request. If a case is stored during the request, the server's list may lack that case,
-    // but the case must not be removed.
+    // Read these ids before the request. A case that is stored during the request may be missing in the server's list,
+    // but must not be removed.
     const stored = (await caseSyncStates.select(userId)).map(({ id }) => id);
     const listed = await failingWith(caseError(1083), () =>
       caseHeaders(customer, userId, sessionId, caseDownloads, days.start, days.end),

@@ -1,4 +1,4 @@
-/** The lists that can be downloaded, with their progress. The local data page shows them. */
+/** The lists that can be downloaded, with their progress, as the local data page shows them. */
 import type { Count } from '../../synchronization/download.ts';
 import { onScreen } from '../onScreen.ts';
 import { decisiveItems, downloadItems } from './items.ts';
@@ -7,11 +7,11 @@ export interface ItemProgress {
   /** True if the list is selected for the next download. */
   isMarked: boolean;
   state: 'idle' | 'waiting' | 'running' | 'done' | 'failed';
-  /** The number of entries on this device. Undefined before they are counted. */
+  /** The number of entries on this device, after they were counted. */
   local?: Count | undefined;
-  /** The number of entries that the server has. Undefined before the server has counted them. */
+  /** The number of entries on the server, after they were counted. */
   total?: Count | undefined;
-  /** The number of entries on this device that belong to unsent cases. The server may not count them. */
+  /** The number of local entries that belong to unsent cases. The server may not count them. */
   unsent?: Count;
 }
 
@@ -39,17 +39,13 @@ export const downloadList = {
     void onScreen.downloadsChanged.raise();
   },
 
-  /** True if all lists that the user needs for work are complete. */
   isComplete: (): boolean => decisiveItems.every((id) => agreesWithServer(downloadList.get(id))),
 };
 
-/** Returns the numbers in a count. For example, the count of the kits can be "3 (40)", for 3 kits with 40 items. */
+/** The count of the kits can be "3 (40)", for 3 kits with 40 items. */
 const numbers = (count: Count | undefined) => (String(count).match(/\d+/g) ?? []).map(Number);
 
-/**
- * True if this device has as many entries as the server. The device can also have additional entries of unsent cases,
- * because the server may not count them.
- */
+/** True if this device has as many entries as the server, apart from entries of unsent cases. */
 export function agreesWithServer({ local, total, unsent }: Readonly<ItemProgress>): boolean {
   const ofServer = numbers(total);
   const uncertain = numbers(unsent);

@@ -1,6 +1,6 @@
 /**
- * Downloads the selected lists: either one after another, or first one list and then all others at the same time. Only
- * one such run is active at a time.
+ * Downloads the selected lists: one after another, or first one list and then all others at the same time. Only one
+ * such run is active at a time.
  */
 import { log } from '../../core/log.ts';
 import { version } from '../../core/version.ts';
@@ -24,7 +24,7 @@ type RunOutcome =
   /** No list was selected, or another run is still active. */
   | 'notStarted';
 
-/** True if lists may be downloaded at the same time. Both the user and the branch must allow that. */
+/** Both the user and the branch must allow downloads at the same time. */
 function isParallelAllowed(): boolean {
   const ofBranch = localEntries.getItem('parallelLoadingEnabled');
   return parallelDownload.isOn() && (ofBranch === 'true' || ofBranch === '1');
@@ -33,7 +33,7 @@ function isParallelAllowed(): boolean {
 interface Run {
   readonly ids: readonly string[];
   readonly letSleep: () => void;
-  /** The time when a list was last requested, or when a part of a list last arrived. */
+  /** When a list was last requested, or when a part of a list last arrived. */
   heardAt: number;
   /** True if the run has ended, or if the user has given it up. Lists that arrive later are stored, but not shown. */
   isOver: boolean;
@@ -41,7 +41,7 @@ interface Run {
 
 function report(run: Run, id: string, progress: Partial<ItemProgress>): void {
   if (run.isOver) return;
-  // Do not count a failed list as news from the server, because a list also fails if the server does not answer.
+  // A failed list is no news from the server, because a list also fails if the server does not answer.
   if (progress.state !== 'failed') run.heardAt = Date.now();
   downloadList.change(id, progress);
 }
@@ -73,8 +73,8 @@ async function downloadItem(id: string, session: Session, run: Run): Promise<voi
 type OnFailure = (error: unknown) => void;
 
 /**
- * Downloads the lists of the run, and returns true if none has failed. Calls `onFailure` only for the first list that
- * fails, because a lost connection makes many lists fail. Resolves when all downloads have ended.
+ * Returns true if no list has failed. Calls `onFailure` only for the first list that fails, because a lost connection
+ * makes many lists fail.
  */
 async function downloadAll(run: Run, session: Session, onFailure: OnFailure): Promise<boolean> {
   const { ids } = run;
@@ -109,7 +109,7 @@ function isComplete(session: Session): boolean {
   return downloadList.isComplete() && unfinishedDownloads.get(session).length === 0;
 }
 
-/** Selects the lists that still differ from the server's. The server's data may have changed during the download. */
+/** Selects the lists that differ because the server's data have changed during the download. */
 async function compareAgain({ sessionId }: Session): Promise<void> {
   await compareCounts(() => currentSession.select().sessionId === sessionId).catch(log);
 }
@@ -123,8 +123,7 @@ async function runDownload(run: Run, onFailure: OnFailure): Promise<RunOutcome> 
   downloadStatus.save(session.userId, true).catch(log);
   try {
     if (!(await downloadAll(run, session, onFailure))) return 'failed';
-    // Store that the user has all lists. Skip this if some lists are still missing, for example because the user has
-    // selected only a few lists.
+    // Store that the user has all lists, unless some are missing, for example because the user has selected only a few.
     if (unfinishedDownloads.get(session).length === 0) userVersion.save(session.userId, version).catch(log);
     downloadStatus.end(session.userId).catch(log);
     if (!isComplete(session)) await compareAgain(session);
@@ -143,8 +142,8 @@ let lastRun: Promise<unknown> = Promise.resolve();
 export const downloader = {
   async download(ids: readonly string[], onFailure: OnFailure): Promise<RunOutcome> {
     if (ids.length === 0 || downloadList.isDownloading) return 'notStarted';
-    // Put the lists that failed last time at the end. Otherwise a list that always fails could end each run before the
-    // remaining lists are downloaded.
+    // Put the lists that failed last time at the end. Otherwise a list that always fails could prevent all later
+    // downloads.
     const hasFailed = (id: string) => downloadList.get(id).state === 'failed';
     const inOrder = [...ids.filter((id) => !hasFailed(id)), ...ids.filter(hasFailed)];
     present = { ids: inOrder, letSleep: keepAwake(), heardAt: Date.now(), isOver: false };
@@ -154,18 +153,18 @@ export const downloader = {
   },
 
   /**
-   * True if nothing has arrived from the server for 30 seconds. The user may then leave the page, because it can take
-   * minutes until the requests fail.
+   * True if nothing has arrived for 30 seconds. The user may then leave the page, because it can take minutes until the
+   * requests fail.
    */
   isSilent: (): boolean => present !== undefined && Date.now() - present.heardAt > 30_000,
 
-  /** Ends the run although requests are still open, so that the next run can start at once. */
+  /** Ends the run although requests are still open, so that the next run can start. */
   giveUp(): void {
     if (present) end(present);
     lastRun = Promise.resolve();
   },
 
-  /** Resolves when no run is active. After a sign-in, a run that began before can still be active. */
+  /** Resolves when no run is active. A run can still be active after the next sign-in. */
   async settled(): Promise<void> {
     await lastRun;
   },

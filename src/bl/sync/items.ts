@@ -13,13 +13,10 @@ import type { UserSettings } from '../settings/settings.ts';
 import { composedDownloads } from './composedDownloads.ts';
 
 interface DownloadItem {
-  /** The id of the list. Its row on the local data page has the same id. */
+  /** The id of the list, and of its row on the local data page. */
   readonly id: string;
   readonly download: Download;
-  /**
-   * The fields that contain the number of entries: `local` on this device, `server` on the server. Undefined if the
-   * list is not counted.
-   */
+  /** The fields with the number of entries on this device and on the server. Undefined if the list is not counted. */
   readonly counts?: { readonly local: keyof UserSettings; readonly server: string };
 }
 
@@ -61,7 +58,7 @@ export const downloadItems: readonly DownloadItem[] = [
   { id: 'downloadItemUserPreferences', download: lists.userPreferences },
 ];
 
-/** The lists that the user needs for work. A download is complete only if these lists are complete. */
+/** A download is complete only if these lists, which the user needs for work, are complete. */
 export const decisiveItems: readonly string[] = [
   'downloadItemCatalog',
   'downloadItemCases',

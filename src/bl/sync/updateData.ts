@@ -12,8 +12,8 @@ import { caseSyncChoice } from './caseSyncChoice.ts';
 import { downloader } from './downloader.ts';
 
 /**
- * Asks the server for the user's language and downloads the labels of that language. The server sends the language only
- * in its answer to a sign-in, so this request needs the user's password.
+ * Downloads the labels of the user's present language. The server sends the language only in its answer to a sign-in,
+ * so this request needs the user's password.
  */
 export async function updateLanguage(): Promise<void> {
   if (!isOnline()) throw new NumberedError(2014, message('msgErrorNotAvailableOffline'));
@@ -24,8 +24,8 @@ export async function updateLanguage(): Promise<void> {
 }
 
 /**
- * Makes the next sync download all lists, as for a user who is new to the device. Each list keeps its old entries until
- * the new entries are stored.
+ * Makes the next sync download all lists, as for a new user. Each list keeps its old entries until the new entries are
+ * stored.
  */
 export async function updateLocalDatabase(): Promise<void> {
   downloader.cleanup();

@@ -1,4 +1,4 @@
-/** Sends the unsent cases. Each sync does this before it downloads the server's cases. */
+/** Sends the unsent cases. Each sync does this before it downloads cases. */
 import { failureError } from '../../core/failures.ts';
 import { log } from '../../core/log.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -23,8 +23,8 @@ import { isOnline } from '../connectivity.ts';
 import { oneNotice, partOf } from '../unreadNotices.ts';
 
 /**
- * Sends a case that is not open. Does not send the case if its usage contains catalog numbers that the server rejects.
- * The `notice` in the result is a message for the user.
+ * Sends a case that is not open, unless its usage contains catalog numbers that the server rejects. The `notice` in the
+ * result is a message for the user.
  */
 export async function uploadCase(session: Session, caseId: number): Promise<SendOutcome> {
   let rejected: string[];
@@ -34,7 +34,7 @@ export async function uploadCase(session: Session, caseId: number): Promise<Send
     const failure = failureError([1003, 'msgErrorPoorConnection'], error);
     if (caseId < upperBorderId || Silence.isBehind(error))
       return { result: 'notSent', notice: failure, caseId };
-    // The check of the usage also fails if the company has deleted the case. Request the case to find that out.
+    // The check also fails if the company has deleted the case. Request the case to find that out.
     const notice = await requestCase(session, caseId).then(
       () => failure,
       (reason: unknown) =>
@@ -48,10 +48,10 @@ export async function uploadCase(session: Session, caseId: number): Promise<Send
   return sendCase(session, caseId);
 }
 
-/** The cases that a sync has tried to send. A key consists of the session id and the case id. */
+/** The session ids and case ids of the cases that a sync has tried to send. */
 const tried = new Set<string>();
 
-/** True if a sync of this session has already sent the case, or has told the user why the case cannot be sent. */
+/** True if a sync of this session has sent the case, or has told the user why the case cannot be sent. */
 export const wasTried = ({ sessionId }: Session, caseId: number): boolean =>
   tried.has(`${sessionId}/${caseId}`);
 
@@ -61,7 +61,7 @@ export const wasTried = ({ sessionId }: Session, caseId: number): boolean =>
  *
  * - If the server rejects a case, the other cases are sent nevertheless.
  * - If the server does not answer, or the session has ended, the other cases wait for the next sync.
- * - If the company has deleted a case, `askAboutDeletedCases` asks the user about that case later.
+ * - If the company has deleted a case, `askAboutDeletedCases` asks the user later.
  */
 export async function uploadMarkedCases(
   session: Session,
@@ -81,7 +81,7 @@ export async function uploadMarkedCases(
       // case again.
       await caseDetailService(customer, userId, sessionId, undefined, id).catch(log);
     }
-    // Skip cases that are stored only for a kit check.
+    // This case is stored only for a kit check.
     if (!(await caseDetailFull.select(session.userId, id))) continue;
     // Skip the open case, which the next save or sync sends, and cases that are already being sent.
     if (caseInUse.id() === id || casesOnTheirWay.has(session, id)) continue;

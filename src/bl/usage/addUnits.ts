@@ -1,4 +1,4 @@
-/** Stores picked or scanned items as used units of the open case, with the addresses that the user has chosen. */
+/** Stores picked or scanned items as used units of the open case. */
 import { failingWith } from '../../core/failures.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -15,13 +15,13 @@ interface UsedItem {
   readonly currencyCode: string;
   /** The number of the RFID tag in decimal digits, or an empty text. */
   readonly rfid: string;
-  /** The id of the kit item, if the item was picked from an assigned kit. */
+  /** Set if the item was picked from an assigned kit. */
   readonly kitItemId?: number;
 }
 
 /**
- * Throws if another unit of the case has the same RFID tag, because a tag belongs to one physical item. `others`: units
- * that will be stored together with the new unit.
+ * Throws if another unit of the case has the same RFID tag. `others`: units that will be stored together with the new
+ * unit.
  */
 export async function requireNewTag(
   { userId, id }: OpenCase,

@@ -37,7 +37,7 @@ interface Completed {
   readonly mismatches: readonly NumberedError[];
 }
 
-/** Fills in the catalog number or the lot from the tag, if the user has not entered them. */
+/** Adds the catalog number or the lot of the tag, if the user has not entered them. */
 export async function validateRFIDLocal(
   openCase: OpenCase,
   rfid: string,

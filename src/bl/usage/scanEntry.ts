@@ -27,8 +27,8 @@ export interface ScanEntry extends EnteredTexts {
 }
 
 /**
- * Returns the currency of the hospital, in which the case is priced. If the company has removed the hospital from its
- * list, returns "USD" until the server sends the correct currency.
+ * Returns the currency of the hospital. If the company has removed the hospital from its list, returns "USD" until the
+ * server sends the correct currency.
  */
 async function selectCurrency({ userId, record }: OpenCase): Promise<string> {
   const [hospital] = record.hospital.id ? await hospitals.select(userId, record.hospital.id) : [];
@@ -36,7 +36,7 @@ async function selectCurrency({ userId, record }: OpenCase): Promise<string> {
 }
 
 interface Checked {
-  /** The result of the entry. "written" is set before the units are stored, and replaced if they cannot be stored. */
+  /** "written" is set before the units are stored, and replaced if they cannot be stored. */
   readonly outcome: ScanOutcome;
   readonly units?: readonly UsageEntry[];
 }
@@ -84,21 +84,20 @@ function refusal(error: NumberedError, left: EnteredTexts): ScanOutcome {
 }
 
 /**
- * True if the user has scanned a catalog number into the field for RFID tags. This happens easily, because the focus
- * stays in this field after a scan. Only the catalog shows the mistake, because a number such as "700191" could also be
- * a tag.
+ * True if the user has scanned a catalog number into the field for RFID tags, which keeps the focus after a scan. Only
+ * the catalog shows the mistake, because a number such as "700191" could also be a tag.
  */
 const isNumberAsTag = async ({ catalog, lot, rfid }: ScanEntry): Promise<boolean> =>
   rfid !== '' && !catalog && !lot && inventoryItem.hasCatalogNumber(withoutSeparators(rfid));
 
-/** `others`: the units of earlier entries, which will be stored together with the units of this entry. */
+/** `others`: units of earlier entries, which will be stored together with this entry. */
 async function check(
   openCase: OpenCase,
   entry: ScanEntry,
   others: readonly UsageEntry[],
 ): Promise<CheckedEntry> {
   const settings = scanSettings(openCase.settings);
-  // If the entry is refused, the user gets this number and lot to correct, not the scanned barcodes.
+  // If the entry is refused, the user can correct this number and lot, not the scanned barcodes.
   let left = { catalog: entry.catalog, lot: readItem(entry, settings).lot, rfid: entry.rfid };
   try {
     const checked = await failingWith(notSaved, async (): Promise<Checked> => {
@@ -142,8 +141,8 @@ const entries = inTurn();
 export const scansSettled = entries.settled;
 
 /**
- * Stores all accepted entries of the list, or none if storing fails. Lists are processed one after another, in the
- * order of the calls. Returns the result of each entry, and never rejects.
+ * Stores all accepted entries of the list, or none if storing fails. Lists are processed in the order of the calls.
+ * Never rejects.
  */
 export const submitScans = (openCase: OpenCase, list: readonly ScanEntry[]): Promise<ScanOutcome[]> =>
   entries.add(() => submit(openCase, list));

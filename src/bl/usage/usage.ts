@@ -16,15 +16,15 @@ import type { UsageLine, UsageRow } from '../../database/usage/usageReads.ts';
 import { markCaseAsNotSaved, type OpenCase, type ViewGroup } from '../case/openCase.ts';
 
 /**
- * The prices of a new unit, until the server sends other prices. Do not write them in another form. Prices are compared
- * as texts, so a unit with the price "0" would not be in the same line as a unit with the price "0.00".
+ * The prices of a new unit, until the server sends other prices. Prices are compared as texts, so a unit with the price
+ * "0" would not be in the same line as a unit with the price "0.00".
  */
 export const newPrices = { unitListPrice: '0.00', unitActualPrice: '0.00', priceException: '' };
 
-/** A new unit, as the pages enter it. The ids of the user and the case are added later. */
+/** A new unit, without the ids of the user and the case. */
 export type UsageEntry = Omit<NewUsage, 'userId' | 'caseId' | 'committedToServer'>;
 
-/** Runs the steps and sets the case's mark "*" in one transaction. */
+/** Also sets the case's mark "*", in the same transaction. */
 export async function change(openCase: OpenCase, group: ViewGroup, steps: () => Steps): Promise<void> {
   const { userId } = openCase;
   await executeTransaction('customer', () => [
@@ -36,8 +36,8 @@ export async function change(openCase: OpenCase, group: ViewGroup, steps: () => 
 }
 
 /**
- * Finds the kit items of the case's units. A failure is only logged, because the units are already stored, and an error
- * would make the user enter them twice. The next change of the usage tries again.
+ * Finds the kit items of the case's units. A failure is only logged, because an error would make the user enter the
+ * stored units twice. The next change of the usage tries again.
  */
 export const relink = ({ userId, id }: Pick<OpenCase, 'userId' | 'id'>) =>
   updateCaseUsages(userId, id).catch(log);
@@ -51,8 +51,8 @@ export async function insertUsage(openCase: OpenCase, ...entries: readonly Usage
 }
 
 /**
- * Returns a new unit with the same item, price and notes. RFID tag and kit item are not copied, because each belongs to
- * one unit. A price that was set by a cap is not copied either, because the user could not change it.
+ * RFID tag and kit item are not copied, because each belongs to one unit. A price that was set by a cap is not copied
+ * either, because the user could not change it.
  */
 const copyOf = (unit: UsageRow): UsageEntry => ({
   ...unit,
@@ -116,13 +116,13 @@ export async function removeByCaseId(openCase: OpenCase): Promise<void> {
   ]);
 }
 
-/** Returns the lines of the case's usage. Each line combines equal units. */
+/** Each line combines equal units. */
 export function getEntries({ userId, id }: OpenCase): Promise<UsageLine[]> {
   return table.selectGroup(userId, id);
 }
 
 /**
- * Returns the kit items that no unit of the case refers to. First updates these references, because the kits may have
+ * Returns the kit items that no unit of the case refers to. Updates these references first, because the kits may have
  * been assigned after the units were scanned.
  */
 export async function getFreeKitItems<I extends Pick<KitItem, 'id'>>(

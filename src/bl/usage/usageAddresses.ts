@@ -1,4 +1,4 @@
-/** Finds the addresses to which the used units of the open case can be replenished or shipped. */
+/** The addresses to which the used units of the open case can be replenished or shipped. */
 import { type Address, addresses } from '../../database/lists/addresses.ts';
 import { salesReps } from '../../database/lists/salesReps.ts';
 import type { OpenCase } from '../case/openCase.ts';

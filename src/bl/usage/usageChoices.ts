@@ -14,7 +14,7 @@ import { warehouses } from '../lists/warehouses.ts';
 
 export type ReplenMethod = Pick<ReplenShippingMethod, 'id' | 'name' | 'description'>;
 
-/** The addresses for new units. The id 0 means that no address is chosen. */
+/** The id 0 means that no address is chosen. */
 export interface Destination {
   readonly replenishTo: Named;
   readonly shipTo: Named;
@@ -22,7 +22,7 @@ export interface Destination {
 
 /** The location from whose stock the user picks items. */
 export interface StockLocation extends Named {
-  /** The date on which the stock was last downloaded, or null if it was never downloaded. */
+  /** When the stock was last downloaded, or null if it was never downloaded. */
   readonly inventoryDate: string | null;
 }
 
@@ -38,7 +38,7 @@ const noPlace: Named = { id: 0, name: '' };
 export const noMethod: ReplenMethod = { id: 0, name: '', description: '' };
 export const nowhere: Destination = { replenishTo: noPlace, shipTo: noPlace };
 
-/** Resets the choices. Called when the user opens the usage from the page of the case. */
+/** Called when the user opens the usage from the page of the case. */
 export function resetUsageChoices(openCase: OpenCase): UsageChoices {
   const choices = { addItems: nowhere, selectItems: nowhere, location: undefined, method: undefined };
   openCase.usageChoices = choices;
@@ -70,8 +70,8 @@ async function chooseDefaultMethod(openCase: OpenCase): Promise<void> {
 }
 
 /**
- * Sets default addresses for Add Items, if none are chosen. A consignment case uses the hospital's own stock, so its
- * defaults are the addresses of the hospital.
+ * Sets default addresses for Add Items. A consignment case uses the hospital's own stock, so its defaults are the
+ * addresses of the hospital.
  */
 export async function completeAddItems(openCase: OpenCase): Promise<void> {
   const isConsignment = openCase.record.caseStatusID === CASE_STATUS_CODE.RECONCILED;
@@ -87,7 +87,7 @@ export async function completeAddItems(openCase: OpenCase): Promise<void> {
   };
 }
 
-/** Sets the stock location. By default, items picked there are replenished to the same location. */
+/** By default, items from this location are replenished to the same location. */
 export async function chooseLocation(openCase: OpenCase, location: StockLocation): Promise<void> {
   if (isSameId(location.id, usageChoices(openCase).location?.id)) return;
   const [[shipTo], [replenishTo], method] = await warehouses.getShipToReplenishTo(location.id);
@@ -103,6 +103,6 @@ export async function placesFor(
   source: 'select_from_assigned_kits' | 'select_from_catalog',
 ): Promise<Partial<Destination>> {
   const [blank] = await Promise.all([ofBranch(openCase), chooseDefaultMethod(openCase)]);
-  // If the branch does not offer the blank address, there is no default, and the user must choose an address.
+  // If the branch does not offer the blank address, the user must choose an address.
   return source === 'select_from_catalog' && blank.shipTo ? ofHospital(openCase) : blank;
 }

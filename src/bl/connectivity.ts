@@ -14,12 +14,11 @@ export function checkConnection(): Connection {
   return connection;
 }
 
-/** True if the user has not chosen Off-Line mode and the device has a network. */
 export function isOnline(): boolean {
   return checkConnection() !== 'offline' && setUp.get()?.appMode === 'onLine';
 }
 
-/** Milliseconds without a network after which the app reports the loss. */
+/** Milliseconds until the app reports a lost network. */
 const lossPatience = 5000;
 
 let cancelLoss = () => {};

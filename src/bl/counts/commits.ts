@@ -1,10 +1,9 @@
 /**
- * A commit sends the units that were counted in one place. The commit continues even if the user signs out. Until its
- * end, the user can count more units in the place, but cannot delete units or commit the place again.
+ * A commit sends the units that were counted in one place, even if the user signs out. Until its end, the user can
+ * count more units in the place, but cannot delete units or commit the place again.
  *
- * The phone may end the app during a commit. So before the upload, the app stores a notice which says that the server
- * has not confirmed the count. When the server has confirmed all units, the notice is deleted. Otherwise the user reads
- * the notice after the next sign-in.
+ * The phone may end the app during a commit. So before the upload, the app stores a notice that the server has not
+ * confirmed the count. The user reads this notice after the next sign-in, unless the server has confirmed all units.
  */
 import { label } from '../../core/labels.ts';
 import { log } from '../../core/log.ts';
@@ -47,8 +46,8 @@ export const unconfirmedCount = (place: CountedPlace): UnreadNotice => ({
 });
 
 /**
- * Sends the count of a place by calling `send`, and returns the message for the user. Returns undefined if the user has
- * cancelled the commit, or if another commit of the place is running. Never rejects.
+ * Returns the message for the user. Returns undefined if the user has cancelled the commit, or if another commit of the
+ * place is running. Never rejects.
  */
 export async function commit(
   place: CountedPlace,
@@ -74,7 +73,7 @@ export async function commit(
     return outcome;
   } catch (error) {
     log(`The count of ${place.kind} ${place.id} was not committed:`, error);
-    // Every commit fails until the user signs in again, if they have not done so already.
+    // If the server has ended the session, every commit fails until the user signs in again.
     const hasToSignIn =
       error instanceof EndedSession && currentSession.select().sessionId === session.sessionId;
     return hasToSignIn ? error : notCommitted(2038);

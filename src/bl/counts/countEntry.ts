@@ -51,5 +51,4 @@ const entries = inTurn();
 export const submitCount = (entry: EnteredTexts, save: Save): Promise<ScanOutcome> =>
   entries.add(() => submit(entry, save));
 
-/** Resolves when every unit that was submitted before is stored or refused. */
 export const allSubmitted = (): Promise<void> => entries.settled();

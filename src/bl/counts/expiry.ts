@@ -3,9 +3,8 @@ import dayjs, { type Dayjs } from 'dayjs';
 
 export interface Expiry {
   readonly date: Dayjs;
-  /** Days until the expiry date, and negative after this date. */
+  /** Negative after the expiry date. */
   readonly days: number;
-  /** "warning" if the unit expires within the number of days that the company has set. */
   readonly state: 'expired' | 'warning' | 'good';
 }
 

@@ -30,10 +30,7 @@ const userId = () => currentSession.select().userId;
 export const getWarehouses = () =>
   withUnsentPlaces(warehouses.selectForAudit(userId()), table.selectUnsentPlaces(userId()));
 
-/**
- * If the server already has all units of the batch, the new unit begins a new batch. The old batch and its units are
- * then deleted from the device.
- */
+/** If this unit begins a new batch, deletes the old batch and its units from the device. */
 export function saveNewEntry(warehouseID: number, unit: ScannedUnit): Promise<void> {
   const { userId, sessionId } = currentSession.select();
   return executeTransaction('customer', [
@@ -43,7 +40,7 @@ export function saveNewEntry(warehouseID: number, unit: ScannedUnit): Promise<vo
   ]);
 }
 
-/** Begins a new batch with the unsent units and the notes, and deletes the sent units from the device. */
+/** Keeps the notes and the unsent units, and deletes the sent units from the device. */
 function beginNewBatch(userId: Id, warehouseID: number): Promise<void> {
   return executeTransaction('customer', [
     ...inventoryCountBatch.steps.removeCompleted(userId, warehouseID),
@@ -82,10 +79,7 @@ export function removeByWarehouse(warehouseID: number): Promise<void> {
   ]);
 }
 
-/**
- * The notes are only sent together with units, so they are locked if there are no unsent units. They are also locked
- * during a commit.
- */
+/** The notes are sent together with units. So they are locked without unsent units, and during a commit. */
 export async function readNotes(warehouse: CountedPlace): Promise<{ notes: string; isLocked: boolean }> {
   const [batch, { unsent }] = await Promise.all([
     inventoryCountBatch.select(userId(), warehouse.id),

@@ -52,7 +52,6 @@ export const locationInventory = {
 
   getCount: (warehouseId: Id) => warehouseInventory.count(currentSession.select().userId, warehouseId),
 
-  /** Pages are counted from 0. */
   getPage: (warehouseId: Id, cat: string, desc: string, kit: string, page: number, size: number) =>
     warehouseInventory.getPage(currentSession.select().userId, warehouseId, cat, desc, kit, page, size),
 };

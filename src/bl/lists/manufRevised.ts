@@ -3,8 +3,8 @@ import { currentSession } from '../../database/session/currentSession.ts';
 
 export const manufRevised = {
   /**
-   * Returns the possible manufacturers of the implant that a revision surgery replaces. Old cases can contain choices
-   * that are no longer offered, so these are included.
+   * Returns the possible manufacturers of the implant that a revision surgery replaces. Includes choices that are no
+   * longer offered, because old cases can contain them.
    */
   getAll: (): Promise<RevisedChoice[]> => manufRevisedChoises.selectAll(currentSession.select().userId),
 };

@@ -17,7 +17,7 @@ import { account } from '../session/account.ts';
 const user = () => currentSession.select().userId;
 
 export const hospital = {
-  /** Returns the hospitals of all branches of the user. A hospital is listed once for each of its branches. */
+  /** Lists a hospital once for each of its branches. */
   async getHospitals(salesRepId: Id): Promise<Hospital[]> {
     const ids = await salesReps.selectHospitalIdsBYSalesRepId(salesRepId);
     const rows = await hospitals.selectHospitalsByIds(ids, user(), account.branches);

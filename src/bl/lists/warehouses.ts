@@ -8,14 +8,13 @@ import { currentSession } from '../../database/session/currentSession.ts';
 import type { OpenCase } from '../case/openCase.ts';
 
 export const warehouses = {
-  /** Returns the sales representative's locations in the case's branch, or none if the representative is unknown. */
+  /** Returns no locations if the sales representative is unknown. */
   async getAllByBranchId({ branch, record }: OpenCase): Promise<Warehouse[]> {
     const { userId } = currentSession.select();
     const salesRepId = await salesReps.selectOriginalSalesRepId(record.salesRep.id).catch(() => undefined);
     return salesRepId === undefined ? [] : table.selectByBranchIdSalesRepId(userId, branch.id, salesRepId);
   },
 
-  /** Returns a location's addresses for shipping and for replenishment, and the default replenishment method. */
   getShipToReplenishTo(warehouseId: Id) {
     const { userId } = currentSession.select();
     return Promise.all([

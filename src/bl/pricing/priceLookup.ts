@@ -82,7 +82,10 @@ export async function readRows({ userId, id }: OpenCase, order: readonly Id[]): 
     }));
 }
 
-/** The contract sets a price limit for the unit (cap type 1), or a price for a whole bill of materials (cap type 3). */
+/**
+ * True if the contract sets a price limit for the unit (cap type 1), or a price for a whole bill of materials (cap type
+ * 3).
+ */
 const isCodeFixed = ({ capTypeId }: NamedPriceLine): boolean => [1, 3].includes(Number(capTypeId));
 
 export const canChooseCode = ({ line, choice }: PriceRow): boolean =>
@@ -133,7 +136,6 @@ export function chooseAgain(
   );
 }
 
-/** Sets the prices to zero, except for units of companies that do not allow this. */
 export const withZeros = (rows: readonly PriceRow[]): PriceRow[] =>
   rows.map((row) => (allowsZero(row) ? withChoice(row, 'zero') : row));
 
@@ -149,7 +151,7 @@ export const isChosen = ({ line, updatedPrice, choice, code }: PriceRow): boolea
 
 const requiresCode = ({ line }: PriceRow) => line.requireDiscrepancyCodeForPriceOverride === 'true';
 
-/** True if the unit lacks a discrepancy code that its company requires. The updated price never needs a code. */
+/** The updated price never needs a discrepancy code. */
 export const isCodeDue = (row: PriceRow): boolean =>
   row.choice !== 'updated' && row.code.id === '' && requiresCode(row);
 

@@ -37,7 +37,6 @@ export const haveOneCurrency = (
   lines: readonly Pick<UsageLine, 'currencyCode'>[],
 ): boolean => new Set([currency?.isoCode, ...lines.map(({ currencyCode }) => currencyCode)]).size === 1;
 
-/** Each unit has the price, the notes and the discrepancy code of the line. */
 export async function unitsOf({ userId }: OpenCase, line: UsageLine): Promise<UnitPrice[]> {
   const codeId = Number(line.priceException);
   const code = {
@@ -54,7 +53,7 @@ export const isPriceLocked = (openCase: OpenCase, line: UsageLine): boolean =>
 /** The id 0 stands for the discrepancy code "Not Applicable". */
 export const isNoCode = (id: Id): boolean => Number(id) === 0;
 
-/** Returns the position of the first unit without a discrepancy code whose price is not the list price, or -1. */
+/** A price that is not the list price needs a discrepancy code. */
 export const findUnexplained = ({ unitListPrice }: UsageLine, units: readonly UnitPrice[]): number =>
   units.findIndex(({ sellingPrice, code }) => isNoCode(code.id) && sellingPrice !== Number(unitListPrice));
 

@@ -96,7 +96,7 @@ interface Entry {
   readonly before: string;
 }
 
-/** The last PO that the user has entered for each case, or for each company in a case. */
+/** The user's last entry for each case, or for each company in a case. */
 const lastEntries = new Map<string, Entry>();
 
 /** Returns "" if the device does not have the PO or the case. */
@@ -159,10 +159,7 @@ const keyOf = ({ customer, userId }: Session, kind: POReport, { caseId, business
 /** Milliseconds. The replaced PO is only needed for a message, so the search must be short. */
 const patience = 10_000;
 
-/**
- * Returns the PO that somebody else has entered since the report was loaded, and that `po` will replace. Returns "" if
- * there is no such PO.
- */
+/** Returns the PO that somebody else has entered since the report was loaded, and that `po` will replace, or "". */
 export async function findReplacedPO(kind: POReport, row: OpenPO, po: string): Promise<string> {
   const session = currentSession.select();
   const reply = await within(patience, requestCase(session, row.caseId)).catch(log);

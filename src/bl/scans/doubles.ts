@@ -13,7 +13,7 @@ export interface Grouping {
   readonly proximity: number;
   /**
    * True if the user checks the items before they are added, as for a sticker sheet. Doubtful lots are then accepted,
-   * for example a plain barcode with the lot beside a GS1 barcode with the number.
+   * for example from a plain barcode beside a GS1 barcode.
    */
   readonly isReviewed: boolean;
 }

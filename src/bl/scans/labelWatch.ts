@@ -16,13 +16,12 @@ const outOfSightAfter = 1500;
 /** The shortest time in which the user can replace one label with another. */
 const shortestSwap = 600;
 /**
- * The longest time that is counted between two pictures. Even the slowest phone needs less. A longer pause means that
- * the app was hidden, and not that a label was out of sight.
+ * The longest time that is counted between two pictures. A longer pause means that the app was hidden, and not the
+ * label.
  */
 const longestPause = 1000;
 /**
- * The longest time that one picture adds to the time for which a label was visible. Otherwise, a slow phone could
- * accept a doubtful label after two pictures.
+ * The longest time that one picture counts. Otherwise, a slow phone could accept a doubtful label after two pictures.
  */
 const longestLook = 250;
 /**
@@ -31,8 +30,8 @@ const longestLook = 250;
  */
 const doubtfulFor = 300;
 /**
- * After `patience`, the user is told why a label is not added. A label that was visible for less than `shortestLook` is
- * not reported at the end, because the camera only passed over it.
+ * The user is told after `patience` why a label is not added. A label that was visible for less than `shortestLook` is
+ * not reported, because the camera only passed over it.
  */
 const patience = 2000;
 const shortestLook = 1000;
@@ -75,9 +74,9 @@ const wordsFor = ({ says, leftOut, catalog, lotCode }: Label) =>
   says === 'lot' ? message('msgLotWithoutItem', lotCode) : (leftOut ?? message('msgItemWithoutLot', catalog));
 
 /**
- * Returns the label at which the user points the camera. The barcodes can be in a corner of the label, so they only
- * have to be clearly nearer to the middle of the picture than those of other labels. Returns undefined if all barcodes
- * are far from the middle. They may be on another box, while a reflection hides the barcodes of the intended box.
+ * Returns the label whose barcodes are clearly nearest to the middle of the picture. The barcodes can be in a corner of
+ * the label, so they need not be in the middle themselves. If all barcodes are far from the middle, they may be on
+ * another box, while a reflection hides the intended box.
  */
 function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | undefined {
   const placeOf = ({ allCodes }: Label): Point => {
@@ -117,18 +116,12 @@ export function createLabelWatch(
   let missed: readonly Label[] = [];
   /** The label in the middle of the picture, if it was already added. */
   let shownAgain: Label | undefined;
-  /**
-   * True if a lot fits the waiting item, but is too far away to be added at once. The app then asks the user to point
-   * the camera at the lot.
-   */
+  /** True if a lot fits the waiting item, but is too far away to be added at once. */
   let isLotApart = false;
-  /**
-   * `labelAt`: when a label was last visible. `clearAt`: when it was last clear which label the user means. `misaim`:
-   * the key of the message that explains what is unclear.
-   */
-  let labelAt = 0;
+  let labelSeenAt = 0;
+  /** When it was last clear which label the user means. */
   let clearAt = 0;
-  let misaim = '';
+  let misaimMessage = '';
   let agreed = { name: '', since: 0, seen: 0, pictures: 0 };
 
   const kindOfLabel = ({ allCodes }: Label) =>
@@ -181,8 +174,8 @@ export function createLabelWatch(
   }
 
   /**
-   * True if the lot is on the same box as the waiting item. Asks the user if the lot appeared after a pause, or far
-   * from the number. Such a lot can be on another box whose number is hidden by a reflection.
+   * True if the lot is on the same box as the waiting item. Asks the user if the lot appeared after a pause or far from
+   * the number, because a reflection can hide the number of another box.
    */
   async function isOwnLot(whole: Label, { seen, strangeTexts }: Held): Promise<boolean> {
     const isSure = clock - seen <= shortestSwap && !strangeTexts.has(whole.texts.lot);
@@ -198,8 +191,7 @@ export function createLabelWatch(
     const proximity = Math.max(...lengths) / 3;
     const labels = await read(codes, proximity);
     const clear = labels.filter((label) => kindOfLabel(label) !== 'plain');
-    // Ignore plain barcodes beside GS1 or HIBC barcodes. The plain barcodes repeat a part of the label, or are from the
-    // hospital.
+    // Plain barcodes beside GS1 or HIBC barcodes repeat a part of the label, or are from the hospital.
     return labels.filter(
       (label) =>
         clear.includes(label) || !clear.some((one) => areNear(one.allCodes, label.allCodes, proximity)),
@@ -236,7 +228,7 @@ export function createLabelWatch(
     advice() {
       const waiting = held && isItem(held.label) ? held.label.catalog : '';
       const missing = held && clock - held.since >= patience ? reasonOf(held) : '';
-      const misplaced = clock - clearAt >= patience ? message(misaim) : '';
+      const misplaced = clock - clearAt >= patience ? message(misaimMessage) : '';
       const counted = shownAgain ?? entered.at(-1)?.label;
       return {
         waiting,
@@ -272,12 +264,13 @@ export function createLabelWatch(
       const before = middle && findEntered(middle);
       shownAgain = before?.label;
       if (labels.length > 0) {
-        labelAt = clock;
+        labelSeenAt = clock;
         isLotApart = labels.some((label) => withLot(label, labels));
       }
       // Some pictures of a label cannot be read. So wait before the hint says that there is no label.
-      if (clock === labelAt || clock - labelAt > shortestSwap) misaim = misaimOf(labels, middle);
-      if (!misaim) clearAt = clock;
+      if (clock === labelSeenAt || clock - labelSeenAt > shortestSwap)
+        misaimMessage = misaimOf(labels, middle);
+      if (!misaimMessage) clearAt = clock;
       if (!middle?.codes.every(isShown)) return undefined;
       if (before) {
         if (isItem(middle) && isSameNumber(before.label, middle)) {

@@ -1,12 +1,12 @@
 /**
  * Decides which scans belong to one box. Most boxes have one barcode for the catalog number and another for the lot.
- * Users scan the number first, or the lot first if they have confirmed this order. Two scans in this usual order are
- * added without a question. In the other order, a scan may have been missed, and all following boxes would get wrong
+ * Two scans are added without a question if they are in the usual order: the number first, or the lot first if the user
+ * has confirmed this order. In the other order, a scan may have been missed, and all following boxes would get wrong
  * lots. So the app asks whether both scans are on one box.
  *
  * If the user answers "Yes", the order of these two scans becomes the usual order. Exception: if boxes were added in
- * the old order since the last question, the old order stays the usual order. The user has then probably scanned the
- * wrong barcode first, and the other barcode because the page asked for it.
+ * the old order since the last question, the old order stays. The user has then probably scanned the wrong barcode
+ * first, and the other barcode because the page asked for it.
  *
  * After a "No", it is unclear where the next box begins. So the app also asks about the next two scans, in any order.
  */
@@ -18,10 +18,7 @@ export interface Scan {
   readonly name: string;
   /** The lot, if the scan contains a number and a lot. */
   readonly lot?: string | undefined;
-  /**
-   * True if the previous scan was probably on another box. The app then asks whether the next scan is on the same box
-   * as this scan.
-   */
+  /** True if the previous scan was probably on another box. The app then asks about the next scan. */
   readonly isApart?: boolean;
 }
 

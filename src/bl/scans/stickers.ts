@@ -1,7 +1,7 @@
 /**
- * Finds the items to which the barcodes in a picture belong, for the live camera and for sticker sheets. A label has
- * one barcode with the number and the lot, or one for the number and another below it for the lot. "Below" refers to
- * the direction in which the barcodes are read, so a sheet can also lie upside down.
+ * Finds the items in a picture of the live camera or of a sticker sheet. A label has one barcode with the number and
+ * the lot, or one for the number and another below it for the lot. "Below" refers to the direction in which the
+ * barcodes are read, so a sheet can also lie upside down.
  *
  * If the app reads a label wrongly, add the label to `test/labels.ts`, which several tests use.
  */
@@ -30,7 +30,7 @@ import { inventoryItem } from '../lists/inventoryItem.ts';
 import { type Grouping, type Label, type ReadCode, type Reading, toLabels } from './doubles.ts';
 import { type EnteredTexts, identify, isWholeItem, noTexts, unknownItem } from './scannedItem.ts';
 
-/** An item on a sheet. `texts` is entered, and the other fields are shown to the user. */
+/** `texts` is entered, and the other fields are shown to the user. */
 export interface StickerEntry {
   readonly texts: EnteredTexts;
   readonly catalog: string;
@@ -46,9 +46,9 @@ export interface StickerGroups {
 /**
  * The tangent of 8 degrees, because users hold a phone up to 8 degrees askew. This value corrects two measurements:
  *
- * - Of two barcodes side by side, one appears higher than the other, by their distance multiplied by this value.
- * - The app finds only a part of a barcode's height, because it looks for lines that cross all bars. The missing part
- *   is the barcode's width multiplied by this value.
+ * - Of two barcodes side by side, one appears higher, by their distance multiplied by this value.
+ * - The app finds only lines that cross all bars. The height that is missing is the barcode's width multiplied by this
+ *   value.
  */
 const handLean = Math.tan((8 * Math.PI) / 180);
 
@@ -169,7 +169,7 @@ const gapOf = (one: Sticker, other: Sticker) => gapBetween(one.found.corners, ot
 
 const isInColumn = (one: Sticker, other: Sticker) => one.left < other.right && other.left < one.right;
 
-/** Returns the numbers with their lots. Prefers two barcodes of the same kind, and then the smallest distance. */
+/** Prefers a number and a lot of the same kind, and then the smallest distance. */
 function findPairs(
   stickers: readonly Sticker[],
   { proximity, isReviewed }: Grouping,
@@ -177,10 +177,7 @@ function findPairs(
 ): Pair[] {
   const isSure = ({ item, lot }: Pair) => item.kind === lot.kind && item.role !== 'text';
 
-  /**
-   * The part of the height that is not found if the barcode is askew. The gap below the barcode then appears larger by
-   * this value.
-   */
+  /** If the barcode is askew, the gap below it appears larger by this value. */
   const lostHeight = ({ left, right }: Sticker) => (right - left) * handLean;
 
   /** True if the lot is above the number, but so close that it cannot belong to another label. */
@@ -209,8 +206,8 @@ function findPairs(
   }
 
   /**
-   * True if no other barcode nearby fits the number or the lot as well. Some makers print the lot above or beside the
-   * number. On a dense sheet, such a lot can be near two numbers.
+   * True if no other barcode nearby fits the number or the lot as well. On a dense sheet, a lot that is printed above
+   * or beside its number can be near two numbers.
    */
   function isClear({ item, lot, distance }: Pair): boolean {
     const isAsNear = (one: Sticker, other: Sticker) => {
@@ -246,7 +243,6 @@ function findPairs(
   });
 }
 
-/** Returns undefined if the text is too long for a catalog number. */
 function textsOf({ text, role }: Sticker): EnteredTexts | undefined {
   if (role === 'RFID') return { ...noTexts, rfid: text };
   const [, catalog = text, lot = ''] = twoLines.exec(text) ?? [];
@@ -254,7 +250,7 @@ function textsOf({ text, role }: Sticker): EnteredTexts | undefined {
   return { ...noTexts, catalog, lot };
 }
 
-/** Identifies the item on a label, or explains why it cannot be added. Returns undefined if the text is too long. */
+/** Identifies the item on a label, or explains why it cannot be added. */
 async function read(codes: readonly Sticker[], settings: ScanSettings): Promise<Reading | undefined> {
   const [first, second] = codes as [Sticker, Sticker?];
   const scan = readScan(first.text, settings);
@@ -311,7 +307,7 @@ export async function readLabels(
   return toLabels(readings, grouping, settings);
 }
 
-/** Returns each RFID tag as a label. Ignores catalog numbers, which can look like RFID tags. */
+/** Ignores catalog numbers, which can look like RFID tags. */
 export async function readTags(codes: readonly FoundCode[], settings: ScanSettings): Promise<Label[]> {
   const canBeTag = ({ text, isGS1 }: FoundCode) =>
     !isGS1 && readRFID(text) !== undefined && !isBarcode(text, settings);
@@ -325,8 +321,7 @@ export async function readTags(codes: readonly FoundCode[], settings: ScanSettin
 }
 
 /**
- * Finds the items on a sticker sheet. `proximity` is the largest distance between a number and its lot, if the longer
- * side of the picture has 2200 pixels.
+ * `proximity` is the largest distance between a number and its lot, if the longer side of the picture has 2200 pixels.
  */
 export async function groupCatalogLotcode(
   codes: readonly FoundCode[],

@@ -3,7 +3,6 @@ import type { Id } from '../../core/id.ts';
 import { isSalesRep, type LoginRecord } from '../../database/session/login.ts';
 
 export const account = {
-  /** The name that the home page shows. */
   fullName: '',
   isSalesRep: false,
   /** Decides whether prices show their currency as a sign such as "$", or as a code such as "USD". */

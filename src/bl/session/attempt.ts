@@ -1,4 +1,4 @@
-/** One attempt to sign in. All functions that take part in the sign-in receive this object. */
+/** One attempt to sign in. All functions of the sign-in receive this object. */
 import type { User } from '../../database/session/currentSession.ts';
 
 export interface Attempt {

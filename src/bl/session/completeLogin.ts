@@ -55,9 +55,8 @@ function chooseCasesForRole(record: LoginRecord): void {
 }
 
 /**
- * Called if the login record cannot be stored, because the user cannot work without this record. If the database is
- * faulty, the app restarts with new tables, which keep only unsent work. If the device is full, new tables would not
- * help, so the data stay as they are.
+ * Called if the login record cannot be stored. If the database is faulty, the app restarts with new tables, which keep
+ * only unsent work. New tables would not help if the device is full.
  */
 async function startOver(error: unknown): Promise<'refused'> {
   caseSyncChoice.requireAnew();
@@ -110,7 +109,6 @@ function reportDevice({ customer, sessionId }: LoginRecord): void {
   });
 }
 
-/** Signs the user out, and opens the company's page for setting a new password. */
 function resetPassword(): void {
   logOut();
   currentSession.reset();

@@ -17,8 +17,8 @@ export interface Credentials {
 }
 
 /**
- * Returns the credentials of a user who has signed in on the company's own sign-on page. Anybody can read the
- * placeholder for the password in the app's files. So the placeholder begins with a line break, which nobody can type.
+ * Anybody can read the placeholder for the password in the app's files. So the placeholder begins with a line break,
+ * which nobody can type.
  */
 export const signedOnUser = (customer: string, userName: string): Credentials => ({
   customer,

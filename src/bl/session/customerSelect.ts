@@ -8,7 +8,7 @@ export const customerSelect = {
   newCustomer: customers.save,
   removeSelectedCustomer: customers.deleteCust,
 
-  /** Selects a company, or none if the text is empty. The stored logo belongs to the former company. */
+  /** Selects a company, or none if the text is empty. Deletes the logo of the former company. */
   selectedCustomer(customer: string): void {
     if (customer !== customers.getSelected()) localEntries.removeItem('logo');
     customers.selected(customer);

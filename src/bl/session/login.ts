@@ -74,7 +74,7 @@ async function askServer(credentials: Credentials, signal: AbortSignal): Promise
   return answer === 'noServer' && (await isOverSleep()) ? askRepeatedly(credentials, signal) : answer;
 }
 
-/** Checks the user with the data on the device, because the user has chosen off-line mode. */
+/** Called if the user has chosen off-line mode. */
 async function askDevice(credentials: Credentials): Promise<LoginRecord> {
   const wasReset = currentSession.wasReset();
   const record = wasReset ? undefined : await loginOffLine(credentials);
@@ -90,9 +90,7 @@ async function askDevice(credentials: Credentials): Promise<LoginRecord> {
   );
 }
 
-/**
- * Called when the name and the password are correct. Checks whether the server still accepts this version of the app.
- */
+/** Called when the name and the password are correct. */
 async function enter(record: LoginRecord, credentials: Credentials, attempt: Attempt): Promise<LoginOutcome> {
   verifier.store(credentials);
   if (isVersionLater(version, record.build)) return completeLogin(record, credentials, attempt);

@@ -45,7 +45,6 @@ export async function isNewerVersionReady(): Promise<boolean> {
   return setUp.get()?.appMode !== 'offLine' && doesServerAnswer();
 }
 
-/** Called after the user has agreed to change to the newer version. */
 export async function takeNewerVersion(): Promise<never> {
   if (await doesServerAnswer()) return changeToNewestVersion();
   throw new NumberedError(undefined, message('msgNewVersionLater'));

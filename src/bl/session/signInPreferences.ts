@@ -19,7 +19,6 @@ export function handleOnlineOfflineSwitch(): void {
   setUp.change({ appMode: appMode === 'onLine' ? 'offLine' : 'onLine', prefsChanged: true });
 }
 
-/** Whether the app may download several lists at the same time. */
 export const parallelDownload = {
   isOn: (): boolean => localEntries.getItem(parallelKey) === 'true',
   set: (isOn: boolean): void => localEntries.setItem(parallelKey, String(isOn)),

@@ -1,7 +1,6 @@
 /**
- * Single sign-on: the users of some companies sign in on a page of their company, without a password for the app. This
- * page also says how long the sign-on is valid. Until then, the same user can sign in to the app without the page, even
- * without a network.
+ * Single sign-on: the users of some companies sign in on a page of their company, without a password for the app. For a
+ * time that this page sets, the same user can sign in to the app again without the page, even without a network.
  */
 import { buildSettings } from '../../core/buildSettings.ts';
 import { STATUS_CODE } from '../../core/enums.ts';
@@ -52,9 +51,8 @@ const withoutUser = (customer: string, address: string): SignOn => ({
 });
 
 /**
- * Signs users out of the sign-on page. This page remembers its user until the app opens the sign-out address, and would
- * sign in the next person as the last user. Without a network, the address cannot be opened. So the app stores that the
- * user still has to be signed out.
+ * Signs users out of the sign-on page, which would otherwise sign in the next person as the last user. Without a
+ * network, the sign-out address cannot be opened. So the app stores that the user still has to be signed out.
  */
 const owedSignOut = {
   key: (customer: string) => owedSignOutKey + customer,
@@ -64,10 +62,7 @@ const owedSignOut = {
 
   address: (customer: string): string | null => localEntries.getItem(owedSignOut.key(customer)),
 
-  /**
-   * Returns false if the sign-out address cannot be opened. Call this in the handler of a tap. Otherwise the browser
-   * blocks the window.
-   */
+  /** Returns false if the sign-out address cannot be opened. Call this in the handler of a tap. */
   open({ customer, address }: SignOn): boolean {
     localEntries.setItem(owedSignOut.key(customer), address);
     const isOpen = checkConnection() !== 'offline' && openSignOutWindow(`${address}&logout`);
@@ -76,8 +71,8 @@ const owedSignOut = {
   },
 
   /**
-   * Called after a request to the server. The app cannot see whether the sign-out address was loaded. If the server has
-   * answered, there is a network, so the user counts as signed out.
+   * The app cannot see whether the sign-out address was loaded. If the server answers the next request, there is a
+   * network, so the user counts as signed out.
    */
   settle(customer: string, hasAnswered: boolean): void {
     if (owedSignOut.opened !== customer) return;
@@ -88,10 +83,7 @@ const owedSignOut = {
   forget: (customer: string): void => localEntries.removeItem(owedSignOut.key(customer)),
 };
 
-/**
- * Reads the stored sign-on of the company. Returns undefined if the company's users sign in with passwords, or if the
- * device does not know the company yet.
- */
+/** Returns undefined if the company's users sign in with passwords, or if the device does not know the company yet. */
 export async function readSignOn(customer: string): Promise<SignOn | undefined> {
   const row = await customers.selectCustomerSSO(customer);
   if (!row) {
@@ -140,8 +132,8 @@ const isBlocked = () =>
   new NumberedError(undefined, 'The sign-on page could not be opened. Allow pop-ups for this app.');
 
 /**
- * Opens the sign-on page, and deletes the stored result of an earlier sign-on at this company. Call this in the handler
- * of a tap. Otherwise the browser blocks the window.
+ * Opens the sign-on page, and deletes the result of an earlier sign-on at this company. Call this in the handler of a
+ * tap, because the browser blocks the window at any other time.
  */
 export function handleSSOSignIn({ customer, address }: SignOn): SignOnWindow {
   requireNetwork();
@@ -153,9 +145,8 @@ export function handleSSOSignIn({ customer, address }: SignOn): SignOnWindow {
 
 interface SignOnResult {
   readonly Attributes: Readonly<Record<string, readonly unknown[] | undefined>> | null;
-  /** When the sign-on ends, in seconds. Only the difference from `AuthnInstant` is used. */
+  /** The end and the start of the sign-on, in seconds. Only their difference is used. */
   readonly Expire?: unknown;
-  /** When the user has signed on, in seconds. */
   readonly AuthnInstant?: unknown;
 }
 
@@ -175,8 +166,8 @@ async function acceptClockOfUser(): Promise<void> {
 }
 
 /**
- * Stores the result of the sign-on page, and returns the new sign-on. Rejects if the result contains no user, or if a
- * user who has never signed on with this device does so in off-line mode.
+ * Stores the result of the sign-on page. Rejects if the result contains no user, or in off-line mode if the user has
+ * never signed on with this device.
  */
 export async function takeSignOn({ customer, address }: SignOn, result: unknown): Promise<SignOn> {
   const { Attributes } = result as SignOnResult;
@@ -195,7 +186,7 @@ export async function takeSignOn({ customer, address }: SignOn, result: unknown)
   return { customer, address, userName, endsAt: Date.now() + length * 1000 };
 }
 
-/** The numbers of the messages that say that the server has refused the user. */
+/** The numbers of the messages for users whom the server has refused. */
 const refusals = new Set([1080, 1086, 2079, 2104]);
 
 /** Ends the sign-on if the server has refused its user, because each tap on Sign In would be refused again. */
@@ -207,8 +198,8 @@ export async function endIfRefused(error: unknown): Promise<void> {
 }
 
 /**
- * Signs the user out of the sign-on page, and deletes the sign-on. Call this in the handler of a tap. Open the sign-in
- * page only after this function has resolved, because that page would otherwise find the old sign-on.
+ * Call this in the handler of a tap. Open the sign-in page only after this function has resolved, because that page
+ * would otherwise find the old sign-on.
  */
 export async function logOutSSO(): Promise<void> {
   const { current } = singleSignOn;
@@ -223,8 +214,8 @@ export const isSignOutOwed = ({ customer }: SignOn): boolean =>
   owedSignOut.opened !== customer && owedSignOut.address(customer) !== null;
 
 /**
- * Signs the last user out of the sign-on page. Rejects if that is not possible. Call this in the handler of a tap. The
- * next user needs another tap to open the sign-on page, because the browser opens only one window for each tap.
+ * Signs the last user out of the sign-on page. Call this in the handler of a tap. The next user needs another tap to
+ * open the sign-on page, because the browser opens only one window for each tap.
  */
 export async function makeUpSignOut(current: SignOn): Promise<void> {
   requireNetwork();

@@ -1,12 +1,11 @@
 /** The settings of a branch, which decide what the pages show. */
 import type { BranchSettings } from '../../database/settings/settings.ts';
 
-/** A value as the server has sent it. */
 type Stored = string | number | null;
 
 /**
- * The values until the settings of a branch are known. To add a setting, add its default value here. If the default is
- * true or false, the stored value is converted to true or false, too.
+ * To add a setting, add its default value here. If the default is true or false, the stored value is converted to true
+ * or false, too.
  */
 const defaults = {
   userId: null as Stored,

@@ -68,7 +68,6 @@ export const settings = {
 
   getBranchIdByUserId: (): Promise<number[]> => readForUser(settingsTable.getBranchIdByUserId),
 
-  /** True if the user's cases have a field for an identifier of the patient. */
   isCaseIdentifierEnabled: (): Promise<boolean> =>
     readForUser(async (userId) => isOn((await login.select(userId)).caseIdentifierEnabled)),
 

@@ -46,11 +46,10 @@ export interface CaseSyncResult {
   readonly listError?: unknown;
 }
 
-/** The texts that the page shows during a sync. */
 export interface CaseSyncProgress {
   /** The current step, for example "Loading Cases from the server". */
   readonly status: string;
-  /** The progress in this step, for example the number of downloaded cases. */
+  /** For example the number of downloaded cases. */
   readonly progress: string;
 }
 

@@ -72,10 +72,7 @@ async function downloadItem(id: string, session: Session, run: Run): Promise<voi
 
 type OnFailure = (error: unknown) => void;
 
-/**
- * Returns true if no list has failed. Calls `onFailure` only for the first list that fails, because a lost connection
- * makes many lists fail.
- */
+/** Calls `onFailure` only for the first list that fails, because a lost connection makes many lists fail. */
 async function downloadAll(run: Run, session: Session, onFailure: OnFailure): Promise<boolean> {
   const { ids } = run;
   let hasFailed = false;
@@ -123,7 +120,7 @@ async function runDownload(run: Run, onFailure: OnFailure): Promise<RunOutcome> 
   downloadStatus.save(session.userId, true).catch(log);
   try {
     if (!(await downloadAll(run, session, onFailure))) return 'failed';
-    // Store that the user has all lists, unless some are missing, for example because the user has selected only a few.
+    // Store that the user has all lists, unless the user has selected only a few.
     if (unfinishedDownloads.get(session).length === 0) userVersion.save(session.userId, version).catch(log);
     downloadStatus.end(session.userId).catch(log);
     if (!isComplete(session)) await compareAgain(session);

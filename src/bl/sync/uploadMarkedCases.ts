@@ -81,7 +81,7 @@ export async function uploadMarkedCases(
       // case again.
       await caseDetailService(customer, userId, sessionId, undefined, id).catch(log);
     }
-    // This case is stored only for a kit check.
+    // Skip cases that are stored only for a kit check.
     if (!(await caseDetailFull.select(session.userId, id))) continue;
     // Skip the open case, which the next save or sync sends, and cases that are already being sent.
     if (caseInUse.id() === id || casesOnTheirWay.has(session, id)) continue;

@@ -137,7 +137,6 @@ async function submit(openCase: OpenCase, list: readonly ScanEntry[]): Promise<S
 
 const entries = inTurn();
 
-/** Resolves when all entries made so far have been stored or refused. */
 export const scansSettled = entries.settled;
 
 /**

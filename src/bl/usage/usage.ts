@@ -83,7 +83,6 @@ interface LineEdit {
   readonly notes: string;
 }
 
-/** Changes all units of a line, and adds or removes units if the quantity has changed. */
 export async function changeLine(openCase: OpenCase, line: UsageLine, edit: LineEdit): Promise<void> {
   const { quantity, ...values } = edit;
   const ids = line.id.split(',');

@@ -27,7 +27,7 @@ let cancelLoss = () => {};
 export function onNetworkLost(handler: () => void): void {
   onOffline(() => {
     cancelLoss();
-    // A phone often loses its signal for a few seconds, for example when it changes to another access point.
+    // Wait, because a phone often loses its signal for a few seconds, for example between two access points.
     cancelLoss = afterAwake(lossPatience, () => {
       const isNeeded = setUp.get()?.appMode !== 'offLine' && !signedIn.isOffLine;
       if (!isNeeded || readConnection() !== 'offline') return;

@@ -79,7 +79,7 @@ export function removeByWarehouse(warehouseID: number): Promise<void> {
   ]);
 }
 
-/** The notes are sent together with units. So they are locked without unsent units, and during a commit. */
+/** The notes are sent together with units. So they are locked if there are no unsent units, and during a commit. */
 export async function readNotes(warehouse: CountedPlace): Promise<{ notes: string; isLocked: boolean }> {
   const [batch, { unsent }] = await Promise.all([
     inventoryCountBatch.select(userId(), warehouse.id),

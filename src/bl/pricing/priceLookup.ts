@@ -19,7 +19,7 @@ import { getPriceException, isNoCode } from './pricing.ts';
 
 export type PriceChoice = 'selling' | 'updated' | 'zero';
 
-/** The reason for the price of a unit. The id is "" if the unit has no code. */
+/** The discrepancy code, which is the reason for the price of a unit. The id is "" if the unit has no code. */
 type ChosenCode = { readonly id: Id; readonly name: string };
 
 export interface PriceRow {

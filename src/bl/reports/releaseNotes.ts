@@ -19,7 +19,6 @@ export interface Release {
   readonly isMobile: boolean;
 }
 
-/** Reverses the order of the server's list. */
 export async function getReleaseNotes(): Promise<Release[]> {
   const { customer, sessionId } = currentSession.select();
   const versions = await failingWith([1113, 'msgErrorLoadingReleaseNoteScreen'], () =>
@@ -32,7 +31,6 @@ export async function getReleaseNotes(): Promise<Release[]> {
   }));
 }
 
-/** Returns a data URL. */
 export async function getVersionPDF({ id }: Release): Promise<string> {
   const { customer, sessionId } = currentSession.select();
   const pdf = await failingWith(unableToMake, () =>

@@ -191,7 +191,7 @@ export function createLabelWatch(
     const proximity = Math.max(...lengths) / 3;
     const labels = await read(codes, proximity);
     const clear = labels.filter((label) => kindOfLabel(label) !== 'plain');
-    // Plain barcodes beside GS1 or HIBC barcodes repeat a part of the label, or are from the hospital.
+    // Ignore plain barcodes beside GS1 or HIBC barcodes. They repeat a part of the label, or are from the hospital.
     return labels.filter(
       (label) =>
         clear.includes(label) || !clear.some((one) => areNear(one.allCodes, label.allCodes, proximity)),

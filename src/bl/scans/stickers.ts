@@ -169,7 +169,7 @@ const gapOf = (one: Sticker, other: Sticker) => gapBetween(one.found.corners, ot
 
 const isInColumn = (one: Sticker, other: Sticker) => one.left < other.right && other.left < one.right;
 
-/** Prefers a number and a lot of the same kind, and then the smallest distance. */
+/** Finds the lot of each number. Prefers two barcodes of the same kind, and then the smallest distance. */
 function findPairs(
   stickers: readonly Sticker[],
   { proximity, isReviewed }: Grouping,

@@ -175,14 +175,14 @@ export async function completeLogin(
   attempt.signal.throwIfAborted();
   openSession(record, credentials.userName, outOfDate);
   setAppSettings().catch(log);
-  // A new password and a download need the server.
+  // Do not ask for a new password or a download, because both need the server.
   if (branch === 'offLine') return 'offLine';
   reportDevice(record);
 
   const state = passwordState(record, credentials, branch);
   if (state !== 'valid') return askForPassword(state, record, attempt.ask);
   if (!outOfDate) return remindOfSync(attempt.ask);
-  // Do not count this sign-in, because the user's first sign-in must download all lists.
+  // Do not count this sign-in. If this is the user's first sign-in, the next sign-in must still download all lists.
   await historyLogin.removeLatestSession(record.userId, record.sessionId);
   return 'refused';
 }

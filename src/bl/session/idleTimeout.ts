@@ -71,7 +71,6 @@ export const idleTimeout = {
     stopwatch?.stop();
   },
 
-  /** Called when the user returns to the app. */
   onResume(): void {
     if (!idleTimeout.enabled) return;
     wait(delay, () => (remaining() > 0 ? check() : signOut(1050)));

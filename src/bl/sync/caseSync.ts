@@ -33,7 +33,7 @@ import { casePurge } from './casePurge.ts';
 import { downloadItems } from './items.ts';
 import { uploadMarkedCases } from './uploadMarkedCases.ts';
 
-/** `loadingCaseFromTheServer` is the page that opens after a sign-in. */
+/** `loadingCaseFromTheServer`: the page that opens after a sign-in has started the sync. */
 type CaseSyncOrigin = 'refresh' | 'daterange' | 'manualsync' | 'loadingCaseFromTheServer';
 
 export interface CaseSyncResult {
@@ -161,7 +161,7 @@ export async function loadingCaseFromTheServer(
   const days = caseWindow(dateStart, dateEnd);
   if (online && invokeFrom !== 'loadingCaseFromTheServer') {
     const result = await subsequenLogins(session, days, false, showProgress);
-    // The user needs the old cases until the new cases are stored.
+    // Delete the old cases last, because the user needs them until the new cases are stored.
     await failingWith([1069, 'msgErrorRemovingOldCases'], () => {
       currentSession.require(session.sessionId);
       return casePurge.removeOldCases(days);

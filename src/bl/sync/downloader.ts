@@ -139,7 +139,7 @@ let lastRun: Promise<unknown> = Promise.resolve();
 export const downloader = {
   async download(ids: readonly string[], onFailure: OnFailure): Promise<RunOutcome> {
     if (ids.length === 0 || downloadList.isDownloading) return 'notStarted';
-    // Put the lists that failed last time at the end. Otherwise a list that always fails could prevent all later
+    // Put the lists that failed last time at the end. Otherwise a list that always fails could prevent the other
     // downloads.
     const hasFailed = (id: string) => downloadList.get(id).state === 'failed';
     const inOrder = [...ids.filter((id) => !hasFailed(id)), ...ids.filter(hasFailed)];

@@ -21,7 +21,7 @@ export const RESULT_CODE = {
   NOT_A_DATABASE: 26,
 } as const;
 
-/** The error of a failed statement or transaction. No change of the failed transaction was stored. */
+/** No change of the failed transaction was stored. */
 export class DatabaseError extends Error {
   override readonly name = 'DatabaseError';
 
@@ -36,14 +36,14 @@ export class DatabaseError extends Error {
 }
 
 /**
- * True if the error is of this kind. The low byte of a SQLite code is the kind, the rest are details. For example, 266
- * is an IO_ERROR (10) that occurred while reading.
+ * True if the error is of this kind, which is the low byte of a SQLite code. For example, 266 is an IO_ERROR (10) that
+ * occurred while reading.
  */
 export function isOfKind(code: DatabaseErrorCode, kind: keyof typeof RESULT_CODE): boolean {
   return typeof code === 'number' && (code & 0xff) === RESULT_CODE[kind];
 }
 
-/** True if a table refuses the values because they break a constraint. Other devices would refuse these values too. */
+/** True if the values break a constraint of a table. Other devices would refuse these values too. */
 export function isRefusal(error: unknown): boolean {
   return error instanceof DatabaseError && isOfKind(error.code, 'CONSTRAINT');
 }
@@ -55,8 +55,8 @@ export function isDamaged(error: unknown): boolean {
 }
 
 /**
- * True if the database itself is faulty, so that the app can repair it by creating new tables. False if, for example,
- * the device is full, because creating new tables would then fail too.
+ * True if new tables would repair the database. False if, for example, the device is full, because creating new tables
+ * would then fail too.
  */
 export function isCuredByNewTables(error: unknown): boolean {
   if (!(error instanceof DatabaseError)) return false;

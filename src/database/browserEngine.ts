@@ -1,6 +1,6 @@
 /**
  * Creates the engine for the browser. The database files are in the browser's private file system, where only one page
- * at a time can open them. The engine must run in a worker, because only a worker can open these files.
+ * at a time can open them, and only in a worker.
  */
 import { buildSettings } from '../core/buildSettings.ts';
 import { DatabaseError } from './DatabaseError.ts';
@@ -27,8 +27,8 @@ export async function createBrowserEngine(poolName: string): Promise<Engine> {
   const names = () => pool.getFileNames().map((path) => path.slice(1));
   const files: Files = {
     async address(file) {
-      // Reserve room for the file, its write-ahead log, and the temporary files of long statements. If the file exists
-      // already, no more room is reserved than before, so that the data can still be read when the device is full.
+      // Reserve room for the file, its write-ahead log, and the temporary files of long statements. For an existing
+      // file, no more room is reserved than before, so that a full device can still read the data.
       const all = new Set([...names(), file, `${file}-wal`]);
       await pool.reserveMinimumCapacity(all.size + 4);
       return `file:/${file}?vfs=multipleciphers-${poolName}`;
@@ -40,8 +40,8 @@ export async function createBrowserEngine(poolName: string): Promise<Engine> {
 }
 
 /**
- * Takes a lock that only one page can hold, and keeps the lock until the page is closed. Without the lock, two pages
- * that start at the same time would each open some of the files, and neither page could use them.
+ * Takes a lock that only one page can hold, and keeps the lock until the page is closed. Otherwise, two pages that
+ * start at the same time would each open some of the files, and neither page could use them.
  */
 function becomeOnlyPage(poolName: string): Promise<void> {
   return new Promise((resolve, reject) => {
@@ -82,7 +82,7 @@ async function waitForFiles(poolName: string): Promise<void> {
 
 /**
  * Prevents `installOpfsSAHPoolVfs` from deleting folders. If this function cannot open a database file, it tries to
- * delete the folder of all database files, with every case on the device.
+ * delete all database files, with every case on the device.
  */
 function refuseRemovalOfFolders(): void {
   const { storage } = navigator;

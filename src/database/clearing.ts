@@ -14,8 +14,8 @@ async function removeCustomerFiles(): Promise<void> {
 }
 
 /**
- * Deletes the databases of all customers, including unsent work. Also deletes the stored app version, so that the next
- * start creates all tables again.
+ * Deletes the databases of all customers, including unsent work, and the stored app version, so that the next start
+ * creates all tables again.
  */
 export async function clearDatabase(): Promise<void> {
   const { customer } = currentSession.select();
@@ -34,8 +34,8 @@ export async function clearDatabase(): Promise<void> {
 }
 
 /**
- * Deletes all entries in local storage, except for two kinds that do not depend on the app version: whether the user
- * works off line, and the sign-on pages from which a user still has to be signed out.
+ * Keeps two kinds of entries that do not depend on the app version: whether the user works off line, and the sign-on
+ * pages from which a user still has to be signed out.
  */
 export function clearLocalStorage(): void {
   const appMode = setUp.get()?.appMode;

@@ -1,7 +1,6 @@
 /**
- * Runs statements on the two local databases. All tables are read and changed through this file. Each call is one
- * transaction. The calls to one database run in the order in which they were made, even if the callers do not wait for
- * the results.
+ * Runs statements on the two local databases. Each call is one transaction. The calls to one database run in the order
+ * in which they were made, even if the callers do not wait for the results.
  */
 import { log } from '../core/log.ts';
 import { type BulkStatement, type CustomParam, runBulk } from './bulk.ts';
@@ -38,8 +37,8 @@ export const isFileFailure = (error: unknown) => isOfKind(asDatabaseError(error)
 const probes = ['PRAGMA shrink_memory', 'SELECT count(*) FROM sqlite_schema'];
 
 /**
- * True if the database files cannot be read any more. On a full device, reading still works and only writing fails. The
- * engine must not be replaced then, because a new engine might not start on a full device.
+ * True if the database files cannot be read any more. On a full device, reading still works. The engine must not be
+ * replaced then, because a new engine might not start.
  */
 async function areFilesLost(): Promise<boolean> {
   for (const database of ['default', 'customer'] as const) {
@@ -52,7 +51,7 @@ async function areFilesLost(): Promise<boolean> {
   return false;
 }
 
-/** Returns true if the engine failed because it had lost its files. In this case a new engine has been started. */
+/** Returns true if the engine had lost its files, and a new engine has been started. */
 async function isEngineRenewed(error: unknown, engine: number): Promise<boolean> {
   if (!isFileFailure(error)) return false;
   if (engine === engineNumber() && !(await areFilesLost())) return false;
@@ -61,8 +60,8 @@ async function isEngineRenewed(error: unknown, engine: number): Promise<boolean>
 }
 
 /**
- * Runs the work. If the engine has lost its files, opens the files again and repeats the work. This happens because a
- * phone may close the files of an app that is in the background.
+ * Runs the work. A phone may close the files of an app in the background. In this case, opens the files again and
+ * repeats the work.
  */
 async function withFiles<T>(work: () => Promise<T>): Promise<T> {
   const engine = engineNumber();
@@ -91,7 +90,7 @@ export function inTurn<T>(database: DatabaseName, work: () => Promise<T>): Promi
 }
 
 /**
- * Logs the error, and warns the user if the device cannot store data any more. `inTurn` calls this if the work rejects.
+ * Logs the error, and warns the user if the device cannot store data any more. `inTurn` does this if the work rejects.
  * Work that catches an error and continues must call this itself.
  */
 export function onErrorHandler(error: DatabaseError): void {
@@ -108,7 +107,6 @@ async function runStatement<R>(
   return { rows: rows.map((row) => record<R>(columns, row)), rowsAffected, insertId };
 }
 
-/** `R` is the type of the rows that the statement returns. */
 export function executeNonQuery<R = Row>(
   database: DatabaseName,
   sql: string,
@@ -141,9 +139,8 @@ export async function executeNonQueryMultiple<R extends object>(
 type TransactionSteps = readonly (Statement | BulkStatement)[];
 
 /**
- * Runs all steps or none. If a step fails, the error contains the index of this step. If the steps depend on the
- * results of earlier calls, pass a function that returns the steps. This function is called after the earlier calls
- * have ended.
+ * Runs all steps or none. An error contains the index of the failed step. If the steps depend on the results of earlier
+ * calls, pass a function. This function is called after the earlier calls have ended.
  */
 export function executeTransaction(
   database: DatabaseName,
@@ -156,9 +153,8 @@ export function executeTransaction(
 const newStamp = () => 1 + Math.floor(Math.random() * (2 ** 31 - 1));
 
 /**
- * True if the transaction with this stamp was stored. If the engine loses its files while it stores a transaction, the
- * whole transaction may be in the files nevertheless. The transaction must then not be repeated, because its rows would
- * be stored twice.
+ * True if the transaction with this stamp was stored. This can happen even if the engine loses its files during the
+ * transaction. The transaction must then not be repeated, because its rows would be stored twice.
  */
 async function isStored(database: DatabaseName, stamp: number): Promise<boolean> {
   const { rows } = await callEngine('run', database, 'PRAGMA user_version', []);
@@ -177,7 +173,8 @@ export async function atomically(database: DatabaseName, work: () => Promise<voi
     isWhole = true;
     await callEngine('run', database, 'COMMIT', []);
   } catch (error) {
-    // Ignore errors of ROLLBACK: after some errors, SQLite has already rolled back by itself. Report the first error.
+    // After some errors, SQLite has already rolled back by itself. So ignore errors of ROLLBACK, and report the first
+    // error.
     await callEngine('run', database, 'ROLLBACK', []).catch(() => undefined);
     if (isWhole && (await isEngineRenewed(error, engine)) && (await isStored(database, stamp))) return;
     throw error;

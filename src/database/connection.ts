@@ -22,12 +22,12 @@ type CallEngine = <M extends Method>(
 
 interface Connection {
   readonly callEngine: CallEngine;
-  /** The number of the running engine. The number increases each time the engine is replaced. */
+  /** The number increases each time the engine is replaced. */
   readonly engineNumber: () => number;
   /**
    * Starts a new engine in place of engine number `lost`, which has lost its files. Does nothing if that engine was
-   * already replaced. Rejects all calls that the old engine has not answered. This makes their whole transactions fail,
-   * because a transaction ends at the first rejected call.
+   * already replaced. Rejects all unanswered calls, and so their whole transactions, because a transaction ends at the
+   * first rejected call.
    */
   readonly renewEngine: (lost: number) => Promise<void>;
 }
@@ -59,7 +59,7 @@ function connectToWorker(): Connection {
   let number = 0;
   let lost: DatabaseError | undefined;
 
-  /** Remembers the files that a new engine must open again, including files that could not be opened in this engine. */
+  /** Remembers the files that a new engine must open again, even if this engine could not open them. */
   function noteFiles(method: Method, [first, second]: readonly unknown[]): void {
     if (method === 'openFile') openFiles.set(first as DatabaseName, second as string);
     if (method !== 'removeFile') return;
@@ -107,7 +107,7 @@ function connectToWorker(): Connection {
       if (broken !== number) return;
       number++;
       stop(new DatabaseError('The databases have lost their files.', RESULT_CODE.IO_ERROR));
-      // Send these calls before any others, so that later calls find the files open.
+      // Send these calls first, so that later calls find the files open.
       const opening = [...openFiles].map((file) => callEngine('openFile', ...file));
       await Promise.all(opening).catch((error: DatabaseError) => {
         throw new DatabaseError(error.message, 'unavailable');

@@ -5,8 +5,8 @@ import type { CustomerTable } from './schema/tables.ts';
 import { borderId, unsent, upperBorderId } from './unsentCases.ts';
 
 /**
- * What is counted in each of these tables. For example, a hospital with several rows is counted once. In all other
- * tables, each row is counted.
+ * What is counted in these tables. For example, a hospital with several rows is counted once. In all other tables, each
+ * row is counted.
  */
 const entries: Partial<Record<CustomerTable, string>> = {
   hospitals: 'DISTINCT id',
@@ -16,9 +16,9 @@ const entries: Partial<Record<CustomerTable, string>> = {
   prodSystemCats: 'DISTINCT id',
   assignedKits: 'DISTINCT id',
   kitItems: "DISTINCT nullif(id, '')",
-  // Cases with a local id are left out, because the server does not have them.
+  // The server does not have cases with a local id.
   caseHeaders: `CASE WHEN id <= ${borderId} OR id >= ${upperBorderId} THEN id END`,
-  // The code 0 is left out, because it is not from the server. The app adds this code itself.
+  // The app itself adds the code 0.
   priceExceptionCodes: 'nullif(id, 0)',
 };
 

@@ -11,12 +11,11 @@ import { defaultDatabase } from './schema/defaultTables.ts';
 import { createTable, customerTableNames } from './schema/tables.ts';
 import { versionSchema } from './versionSchema.ts';
 
-/** Returns the names of all customer databases on this device. */
 export async function customerFiles(): Promise<string[]> {
   return (await callEngine('fileNames')).filter((file) => file !== defaultDatabase);
 }
 
-/** Returns the name of the customer's database, which is also the name of its file. */
+/** The result is also the name of the database file. */
 export function databaseName(customer: string): string {
   return customer.replace(/\W/g, '_');
 }
@@ -24,19 +23,17 @@ export function databaseName(customer: string): string {
 let openName = '';
 
 /**
- * Throws if the customer's database is not open any more. Call this before storing a reply from the server. A user of
- * another customer may have signed in since the request, and the reply must not be stored in the other customer's
- * database.
+ * Throws if the customer's database is not open any more. Call this before storing a reply from the server, because a
+ * user of another customer may have signed in since the request.
  */
 export function requireOpen(customer: string): void {
   if (databaseName(customer) !== openName) throw new Error(`The database of ${customer} is not open.`);
 }
 
 /**
- * Opens the customer's database, and closes the database that was open before. Callers do not need to wait for this,
- * because all later calls to the database run after its tables were created. Tables from another build of the app are
- * created again, and only their unsent rows are kept. If one of these steps fails, shows the error to the user and
- * resolves with the error.
+ * Opens the customer's database, and closes the database that was open before. Callers do not need to wait, because all
+ * later calls run after the tables were created. Tables from another build of the app are created again with their
+ * unsent rows. If this fails, shows the error to the user and resolves with the error.
  */
 export async function createCustomer(customer: string): Promise<DatabaseError | undefined> {
   const name = databaseName(customer);
@@ -50,7 +47,7 @@ export async function createCustomer(customer: string): Promise<DatabaseError | 
       await callEngine('openFile', 'customer', name);
       number = 1014;
       await runTransaction('customer', customerTableNames.flatMap(createTable));
-      // Set the version after the tables were created, so that a failed attempt is repeated at the next opening.
+      // Set the version last, so that a failed attempt is repeated at the next opening.
       versionSchema.set(name, version);
     });
     return undefined;

@@ -1,7 +1,7 @@
 /**
- * Opens the encrypted databases with SQLite and runs statements. The same engine runs in the browser's worker and, with
- * files in memory, in Node. The engine cannot run two transactions of a database at the same time, so `commands.ts`
- * runs them one after another.
+ * Opens the encrypted databases with SQLite and runs statements, in the browser's worker or, with files in memory, in
+ * Node. The engine cannot run two transactions of a database at the same time, so `commands.ts` runs them one after
+ * another.
  */
 import type { Database, SqlValue as NativeValue, PreparedStatement, Sqlite3Static } from '@evolu/sqlite-wasm';
 import { DatabaseError, isOfKind, RESULT_CODE } from './DatabaseError.ts';
@@ -22,8 +22,8 @@ interface StatementResult {
 }
 
 /**
- * A statement that is run several times, each time with the next `width` values from `values`. If `width` is 0, the
- * statement is run once, without values.
+ * A statement that is run several times, each time with the next `width` values. If `width` is 0, the statement is run
+ * once, without values.
  */
 export interface Change {
   readonly sql: string;
@@ -59,8 +59,8 @@ export class Engine {
   }
 
   /**
-   * Opens the file as the database `name`, and creates the file if it does not exist. If another file was open as this
-   * database, closes that file.
+   * Opens the file as the database `name`, and creates the file if it does not exist. Closes the file that was open as
+   * this database.
    */
   async openFile(name: DatabaseName, file: string): Promise<void> {
     const current = this.open.get(name);
@@ -74,14 +74,14 @@ export class Engine {
     this.open.set(name, { file, path, database });
   }
 
-  /** Returns the names of the databases on the device. A database with several files is listed once. */
+  /** Returns the names of the databases on the device, each once. */
   fileNames(): string[] {
     return [...new Set(this.paths().map((path) => path.split('.')[0] as string))];
   }
 
   /**
-   * Deletes the database file that this build can read. Files that were encrypted with another passphrase are kept,
-   * because they may contain unsent work.
+   * Deletes the database file that this build can read. Files with another passphrase are kept, because they may
+   * contain unsent work.
    */
   async removeFile(file: string): Promise<void> {
     let path: string | undefined;
@@ -106,15 +106,14 @@ export class Engine {
     return this.besideAnother.has(file);
   }
 
-  /** Returns the names of the database files, without SQLite's additional files, whose names contain a "-". */
+  /** Returns the names of the database files. SQLite's additional files have a "-" in their names. */
   private paths(): string[] {
     return this.files.names().filter((name) => !name.includes('-'));
   }
 
   /**
-   * Returns the files of one database. A database has several files if builds with different passphrases have run on
-   * the device: a build that cannot read the existing file must not change it, and creates another file, such as
-   * "north.1".
+   * Returns the files of one database. A build with another passphrase cannot read the existing file, and must not
+   * change it. So such a build creates another file, such as "north.1".
    */
   private pathsOf(file: string): string[] {
     return this.paths()
@@ -144,12 +143,11 @@ export class Engine {
     const database = new this.sqlite.oo1.DB(await this.files.address(path), 'c');
     try {
       database.exec(`PRAGMA cipher='sqlcipher'; PRAGMA legacy=4; PRAGMA key='${this.passphrase}'`);
-      // Use a write-ahead log, so that the next opening ignores a transaction that was interrupted. With a rollback
-      // journal, half of the transaction would remain, because the browser's file layer does not find a journal from an
-      // earlier run. This is also the first statement that fails if the passphrase is wrong.
+      // With a write-ahead log, the next opening ignores a transaction that was interrupted. With a rollback journal,
+      // half of the transaction would remain, because the browser's file layer does not find a journal from an earlier
+      // run. This is also the first statement that fails if the passphrase is wrong.
       database.exec('PRAGMA locking_mode=exclusive; PRAGMA journal_mode=wal');
-      // Set the cache size last, because this statement reads the schema. Before the settings above, the schema cannot
-      // be read.
+      // This statement reads the schema, which cannot be read before the settings above.
       database.exec(`PRAGMA cache_size=${-pageCache}`);
       return database;
     } catch (error) {
@@ -181,8 +179,8 @@ export class Engine {
   }
 
   /**
-   * Stores the number `stamp` in the file as part of the running transaction, if the transaction has changed any rows.
-   * `changesBefore` is the value of `totalChanges` when the transaction began.
+   * Stores the number `stamp` in the file as part of the running transaction, if the transaction has changed any rows
+   * since `totalChanges` was `changesBefore`.
    */
   stamp(name: DatabaseName, changesBefore: number, stamp: number): void {
     const database = this.database(name);
@@ -191,8 +189,8 @@ export class Engine {
 
   /**
    * Runs many changes inside a transaction, and prepares each statement only once. If the disk is full, SQLite ends the
-   * transaction by itself. This function then throws, because the remaining changes must not be stored without the
-   * earlier ones.
+   * transaction by itself. This function then throws, so that the remaining changes are not stored without the earlier
+   * ones.
    */
   runAll(name: DatabaseName, changes: readonly Change[]): void {
     const database = this.database(name);
@@ -214,7 +212,7 @@ export class Engine {
     }
   }
 
-  /** Returns the open database itself, for code that runs in the same thread as the engine. */
+  /** For code that runs in the same thread as the engine. */
   database(name: DatabaseName): Database {
     const current = this.open.get(name);
     if (!current) throw new DatabaseError(`The ${name} database is not open.`, 'notOpen');
@@ -222,7 +220,7 @@ export class Engine {
   }
 
   private isInTransaction(database: Database): boolean {
-    // The SQLite package exports this function, but the types of the package do not declare it.
+    // The types of the SQLite package do not declare this function.
     const { sqlite3_get_autocommit } = this.sqlite.capi as unknown as {
       sqlite3_get_autocommit(database: Database): number;
     };

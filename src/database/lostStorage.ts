@@ -1,6 +1,6 @@
 /**
- * Tells the user that the device cannot store data any more. This is done in one place, because the callers of the
- * database do not know the cause of an error, and some of them do not wait for the result.
+ * Tells the user that the device cannot store data any more. The callers of the database do not know the cause of an
+ * error, and some of them do not wait for the result.
  */
 import { alert } from '../core/dialogs.ts';
 import { type DatabaseError, isOfKind } from './DatabaseError.ts';
@@ -29,8 +29,8 @@ export function tellThatDataAreGone(): void {
 }
 
 /**
- * Tells the user that this build cannot read the data on the device, because they were encrypted with another
- * passphrase. A build with that passphrase can still read them, including all unsent work.
+ * Tells the user that the data on the device were encrypted with another passphrase. A build with that passphrase can
+ * still read them, including all unsent work.
  */
 export function tellThatDataAreSetAside(): void {
   tell(setAside);
@@ -39,7 +39,6 @@ export function tellThatDataAreSetAside(): void {
 export function warnOfLostStorage({ code }: DatabaseError): void {
   if (code === 'unavailable') tell(gone);
   if (code === 'private') tell(inPrivateWindow);
-  // At this point, an IO_ERROR means that the device is full. Lost files also cause this error, but then `inTurn` opens
-  // the files again and repeats the work.
+  // Here, an IO_ERROR means that the device is full. If the files were lost, `inTurn` has opened them again.
   if (isOfKind(code, 'FULL') || isOfKind(code, 'IO_ERROR')) tell(full);
 }

@@ -1,6 +1,6 @@
 /**
- * Finds tables that another build of the app has created, even if that build had the same version number. `CREATE … IF
- * NOT EXISTS` does not change such tables, so statements that use a new column would fail.
+ * Finds tables that another build of the app has created, even with the same version number. `CREATE … IF NOT EXISTS`
+ * does not change such tables, so statements that use a new column would fail.
  */
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
@@ -9,8 +9,8 @@ import { callEngine } from './connection.ts';
 import { definitions } from './schema/tables.ts';
 
 /**
- * Removes the parts of a definition that make no difference, so that two definitions can be compared: blanks and
- * comments outside of quotes, and `IF NOT EXISTS`, which SQLite does not store.
+ * Removes the parts of a definition that make no difference: blanks and comments outside of quotes, and `IF NOT
+ * EXISTS`, which SQLite does not store.
  */
 const plain = (sql: string) =>
   sql.replace(' IF NOT EXISTS', '').replace(/('[^']*')|--.*|\/\*[\s\S]*?\*\/|\s+/g, '$1');
@@ -18,8 +18,8 @@ const plain = (sql: string) =>
 const expected = new Map(definitions.map((sql) => [/ EXISTS (\w+)/.exec(sql)?.[1], plain(sql)]));
 
 /**
- * True if a table or index in the file differs from its definition in this build. Tables and indexes that are missing
- * in the file are ignored, because they are created later. Call this only inside `inTurn`.
+ * True if a table or index in the file differs from its definition in this build. Missing tables and indexes are
+ * ignored, because they are created later. Call this only inside `inTurn`.
  */
 export async function hasOtherTables(file: string): Promise<boolean> {
   await callEngine('openFile', 'customer', file);
@@ -35,9 +35,8 @@ const key = 'checkedTables';
 const digest = bytesToHex(sha256(utf8ToBytes(definitions.join())));
 
 /**
- * Remembers that all customer databases have the tables of this build, so that later starts skip the check. The check
- * is slow, because opening a customer's file takes as long as the rest of the start. If a new build changes a table,
- * the digest differs, and the files are checked again.
+ * Remembers that all customer databases have the tables of this build, because the check at each start would be slow.
+ * If a new build changes a table, the digest differs, and the files are checked again.
  */
 export const checkedTables = {
   areOfThisBuild: (): boolean => localEntries.getItem(key) === digest,

@@ -1,8 +1,8 @@
 /**
- * Stores a long list that is downloaded in batches. Each downloaded entry replaces the old row with the same key. The
- * old rows that are not in the new list are deleted only when the last batch is stored. So the user can always use the
- * whole list, even if the download is interrupted. The next download then continues with the first missing batch. New
- * rows are recognised by SQLite's row number (`rowid`), which is higher than the row numbers of all old rows.
+ * Stores a long list that is downloaded in batches. Each downloaded entry replaces the old row with the same key. Old
+ * rows that are not in the new list are deleted only with the last batch. So the user always has the whole list, even
+ * if the download is interrupted. The next download then continues with the first missing batch. New rows have higher
+ * row numbers (`rowid`) than all old rows.
  */
 import type { Id } from '../core/id.ts';
 import { executeNonQuery, executeReader, executeTransaction } from './commands.ts';
@@ -10,9 +10,9 @@ import { unfinishedListsTable } from './schema/catalogTables.ts';
 import { type CustomerTable, createTable } from './schema/tables.ts';
 import type { Steps } from './steps.ts';
 
-/** The state of a download, which can be interrupted and continued later. */
+/** The state of a download. */
 interface Renewal {
-  /** The highest row number in the table before the download began. Rows with a higher number are new. */
+  /** The highest row number in the table before the download began. */
   readonly lastOldRow: number;
   /** The number of the next batch, counted from 1. */
   readonly batchDue: number;
@@ -45,15 +45,14 @@ interface Description<Entry> {
 }
 
 /**
- * An interrupted download is continued only if it began less than this number of milliseconds ago. After a longer time,
- * the server's list may have changed, even if it has the same length. The remaining batches might then lack some
- * entries that the device still needs.
+ * Milliseconds for which an interrupted download can be continued. Later, the server's list may have changed, even if
+ * it has the same length, and the remaining batches might lack some entries.
  */
 const longestBreak = 86_400_000;
 
 export function renewedList<Entry>({ table, index, storing }: Description<Entry>): RenewedList<Entry> {
   const ofList = `userId = ? AND list = '${table}'`;
-  // EXISTS checks that at least one downloaded row is still in the table, because the list may have been deleted since.
+  // EXISTS checks that the list was not deleted since.
   const reading = `
     SELECT lastOldRow, batchDue FROM unfinishedLists
     WHERE ${ofList} AND total = ? AND begun BETWEEN ? AND ? AND EXISTS (

@@ -1,11 +1,10 @@
 /**
- * Binds the values of one row after another to a prepared statement. The `bind` function of the SQLite package is slow:
- * binding a row takes longer than storing the row. So numbers and ASCII texts are passed directly to SQLite, and `bind`
- * is only used for other values.
+ * Binds the values of rows to a prepared statement. The `bind` function of the SQLite package is slower than storing
+ * the row. So numbers and ASCII texts are passed directly to SQLite, and `bind` is only used for other values.
  */
 import type { SqlValue as NativeValue, PreparedStatement, Sqlite3Static } from '@evolu/sqlite-wasm';
 
-/** SQLite's own functions for binding. Each returns a result code, which is 0 for success. */
+/** SQLite's own functions for binding. Each returns 0 for success. */
 interface EngineFunctions {
   sqlite3_bind_int(statement: number, position: number, value: number): number;
   sqlite3_bind_double(statement: number, position: number, value: number): number;
@@ -18,13 +17,10 @@ interface EngineFunctions {
   ): number;
 }
 
-/**
- * The value of `release` for a text that stays in memory until the row is stored. SQLite then does not release the
- * text.
- */
+/** The value of `release` for a text that stays in memory until the row is stored. */
 const staysInPlace = 0;
 
-/** The memory for the ASCII texts of one row, in bytes. Texts that do not fit are bound with the slower `bind`. */
+/** The memory for the ASCII texts of one row, in bytes. Texts that do not fit are bound with `bind`. */
 const roomForTexts = 16_384;
 
 export type BindRow = (statement: PreparedStatement, row: readonly unknown[]) => void;
@@ -66,8 +62,8 @@ export function createRowBinder({ wasm }: Sqlite3Static): BindRow {
           place += length;
         }
       }
-      // Use `bind` for all values that were not bound above. If SQLite has refused a value, `bind` throws an error with
-      // a readable message.
+      // Use `bind` for all values that were not bound above. If SQLite has refused a value, `bind` throws a readable
+      // error.
       if (result !== 0) statement.bind(position, bindable(value));
     }
   };

@@ -38,8 +38,8 @@ async function readStoredVersion(): Promise<string | undefined> {
 }
 
 /**
- * Deletes everything except for unsent work. Stores the new version last. If the app is closed before that, the next
- * start repeats the deletion.
+ * Deletes everything except for unsent work. The new version is stored last, so that an interrupted deletion is
+ * repeated at the next start.
  */
 async function wipe(isUpdate: boolean): Promise<void> {
   const files = await customerFiles();
@@ -59,14 +59,14 @@ async function wipe(isUpdate: boolean): Promise<void> {
   ]);
 }
 
-/** Deletes the stored version, so that the next start wipes the data as if they were from another version. */
+/** Deletes the stored version, so that the next start wipes the data. */
 export async function wipeAtNextStart(): Promise<void> {
   await executeNonQuery('default', 'DELETE FROM appversion');
 }
 
 /**
- * True if a table in the database of any customer differs from its definition in this build. Checks the file of the
- * selected customer last, because the last file stays open and is needed for the sign-in.
+ * True if a table in any customer's database differs from its definition in this build. The file of the selected
+ * customer is checked last, because the last file stays open and is needed for the sign-in.
  */
 async function haveOtherTables(): Promise<boolean> {
   if (checkedTables.areOfThisBuild()) return false;
@@ -95,7 +95,7 @@ export async function startDatabases(): Promise<StartOutcome> {
   keepStorage().catch(log);
   try {
     const storedVersion = await readStoredVersion().catch((error: DatabaseError) => {
-      // Read a second time before giving up, because the first read can fail on a device that is just waking up.
+      // The first read can fail on a device that is just waking up.
       if (error.code === 'openElsewhere') throw error;
       return readStoredVersion();
     });
@@ -104,8 +104,7 @@ export async function startDatabases(): Promise<StartOutcome> {
         await openSelectedCustomer();
         return 'ready';
       }
-      // Delete the stored version first. If the app is closed during the wipe, the next start then repeats the wipe,
-      // even if the tables are already new.
+      // If the app is closed during the wipe, the next start then repeats the wipe, even if the tables are already new.
       await wipeAtNextStart();
     }
     await wipe(storedVersion !== undefined);

@@ -1,6 +1,6 @@
 /**
- * Helpers for the files that describe tables. Each of these files offers its changes in two forms: as operations that
- * run at once, and under `steps` as statements, for callers that change several tables in one transaction.
+ * Helpers for the files that describe tables. These files offer each change in two forms: as an operation that runs at
+ * once, and under `steps` as statements, for callers that change several tables in one transaction.
  */
 import { type BulkStatement, executeTransaction, type SqlValue, type Statement } from './commands.ts';
 import { replaceInto } from './replaceInto.ts';
@@ -27,8 +27,8 @@ export function tableChanges<S extends Readonly<Record<string, (...values: never
 
 /**
  * Returns the statement that stores `columns` of the records. Each record replaces the row with the same key. `common`
- * contains the columns that have the same value in all rows. If a record lacks a field, NULL is stored, or the column's
- * default if the column does not allow NULL.
+ * contains the columns that have the same value in all rows. If a record lacks a field, NULL or the column's default is
+ * stored.
  */
 export function replaceRows<R extends object>(
   table: CustomerTable,

@@ -2,15 +2,15 @@
  * Defines which rows are unsent. Unsent rows must never be deleted, because the server does not have them.
  *
  * A case is unsent if its header has the mark "*", or if it has a local id. Then all rows of the case are unsent, in
- * every table. Some rows are unsent even if their case was sent: entries that the user has not saved, photos that are
- * not at the server yet, notices that the user has not read, preference cards that the server has not created, and
- * requests to a loaner bank that the server does not have. Counted units are unsent until the server accepts them.
+ * every table. Some rows are unsent even if their case was sent: entries that the user has not saved, photos,
+ * preference cards and requests to a loaner bank that the server does not have, and notices that the user has not read.
+ * Counted units are unsent until the server accepts them.
  *
  * A statement that deletes many rows must add the condition of its table, for example `AND NOT (${unsent.usage})`.
  */
 import type { CustomerTable } from './schema/tables.ts';
 
-/** Local ids are greater than `borderId` and less than `upperBorderId`: from 1000 to 1999. */
+/** Local ids are from 1000 to 1999. */
 export const borderId = 999;
 export const upperBorderId = 2000;
 
@@ -18,16 +18,16 @@ const isLocal = (column: string) => `${column} > ${borderId} AND ${column} < ${u
 
 const header = `noSave IS '*' OR ${isLocal('id')}`;
 
-/** Returns the condition for rows of unsent cases. `column` is the column with the case's id. */
+/** Returns the condition for rows of unsent cases. `column` contains the case's id. */
 const ofCase = (column: string) =>
   `(${isLocal(column)}) OR (userId, ${column}) IN (SELECT userId, id FROM caseHeaders WHERE noSave IS '*')`;
 
 const uncounted = 'ifnull(committedToServer, 0) <> 1';
 
 /**
- * The tables that contain rows of cases, each with the column that contains the case's id. Functions that work on whole
- * cases process the tables in this order. `caseHeaders` must be the last table, because the mark in the header shows
- * whether the rows in the other tables are unsent.
+ * The tables with rows of cases, and their columns with the case's id. Functions that work on whole cases process the
+ * tables in this order. `caseHeaders` must be last, because the mark in the header shows whether the rows in the other
+ * tables are unsent.
  */
 export const caseTables = {
   usage: 'caseId',
@@ -61,8 +61,8 @@ const ofCases = Object.fromEntries(
 ) as Record<CaseTable, string>;
 
 /**
- * The conditions for rows that are unsent work even if the server has their case. If a database contains no such row,
- * it contains no unsent work, and can be deleted.
+ * The conditions for rows that are unsent work even if the server has their case. A database without such a row
+ * contains no unsent work, and can be deleted.
  */
 export const unsentByItself = {
   caseHeaders: header,

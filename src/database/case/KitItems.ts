@@ -11,7 +11,7 @@ import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { unsent } from '../unsentCases.ts';
 
 export interface KitItem {
-  /** The id of the kit item. A used unit refers to it as `kitItemId`. */
+  /** A used unit refers to this id as `kitItemId`. */
   readonly id: number;
   readonly kitId: number;
   readonly catNum: string | null;
@@ -65,7 +65,7 @@ const changes = tableChanges({
   ],
 
   /**
-   * Deletes the items in the kits of the given cases. If a kit also belongs to an unsent case, the kit keeps its items.
+   * Deletes the items in the kits of the given cases. A kit that also belongs to an unsent case keeps its items.
    * `caseIds` is a list, or a text such as "12,13".
    */
   deleteByCaseId: (userId: Id, caseIds: string | readonly Id[]): Steps => [
@@ -80,8 +80,8 @@ const changes = tableChanges({
   ],
 
   /**
-   * Deletes the kit items of the cases on these days. If a kit also belongs to an unsent case, or to a case on another
-   * day, the kit keeps its items.
+   * Deletes the kit items of the cases on these days. A kit that also belongs to an unsent case, or to a case on
+   * another day, keeps its items.
    */
   removeOfDays: (userId: Id, start: ConfigType, end: ConfigType): Steps => [
     {
@@ -99,7 +99,6 @@ const changes = tableChanges({
 export const KitItems = {
   ...changes,
 
-  /** Returns one page of the items in a kit. */
   select(userId: Id, pageSize: number, offset: number, kitId: Id): Promise<KitItemRow[]> {
     const sql = `
       SELECT * FROM kitItems WHERE userId = ? AND kitId = ? ORDER BY catNum, lotCode LIMIT ? OFFSET ?`;
@@ -122,8 +121,8 @@ export const KitItems = {
   count: (userId: Id) => countRows('kitItems', userId),
 
   /**
-   * Returns the items in the case's kits, but only the columns that are compared with used units. This runs after every
-   * scan, and may read thousands of items.
+   * Returns the items in the case's kits, but only the columns that are compared with used units, because this runs
+   * after every scan and may read thousands of items.
    */
   selectByCaseId(userId: Id, caseId: Id): Promise<KitItemKeys[]> {
     const sql = `SELECT items.id, items.catNum, items.lotCode, items.rfid ${fromCase} ${inOrder}`;

@@ -1,7 +1,4 @@
-/**
- * The full rows of the cases, with all details. If two users of the device have the same case, each user has a separate
- * row.
- */
+/** The full rows of the cases, with all details. Each user of the device has a separate row, even for the same case. */
 import { CASE_STATUS_CODE, USAGE_STATUS } from '../../core/enums.ts';
 import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
@@ -17,12 +14,12 @@ export type FullCaseValues = CaseValues<FullCase>;
 
 const { change, changeOwn } = caseRow<FullCase>('caseDetailFull');
 
-/** The columns that this file writes. `noSave` is missing, because only `caseSending.ts` writes this column. */
+/** The columns that this file writes. Only `caseSending.ts` writes `noSave`. */
 const storedColumns = columnNames('caseDetailFull').filter(
   (column) => column !== 'userId' && column !== 'noSave',
 ) as (keyof FullCaseValues)[];
 
-/** Returns the current time in milliseconds, rounded down to a whole second. */
+/** In milliseconds, rounded down to a whole second. */
 const lastModifiedTimeStamp = () => Math.floor(Date.now() / 1000) * 1000;
 
 function replaceRow(userId: Id, record: FullCaseValues): Steps {
@@ -62,13 +59,12 @@ const changes = tableChanges({
   insert: (userId: Id, record: FullCaseValues): Steps =>
     replaceRow(userId, { ...record, isConfirmed: String(record.isConfirmed) !== 'false' }),
 
-  /** Changes the given columns. Columns that exist only in `caseHeaders` are ignored. */
+  /** Columns that exist only in `caseHeaders` are ignored. */
   updateById(userId: Id, caseId: Id, columns: CaseColumns): Steps {
     return [
       ...keepOwnRow(userId, caseId),
       ...changeOwn(userId, caseId, columns),
-      // A row that was copied from another user has no time stamp. Keep the time stamp empty, so that the full case is
-      // downloaded later.
+      // A row that was copied from another user has no time stamp, so that the full case is downloaded later.
       {
         sql: `
           UPDATE caseDetailFull SET lastModifiedTimeStamp = ?
@@ -98,7 +94,7 @@ const changes = tableChanges({
 
   updatePO: (userId: Id, caseId: Id, po: string): Steps => change(userId, caseId, { po }),
 
-  /** Replaces the PO of one company, and keeps all other POs. `entry` is the packed PO, for example `"9||A1"`. */
+  /** Replaces the PO of one company. `entry` is the packed PO, for example `"9||A1"`. */
   updatePOByOrder: (userId: Id, caseId: Id, companyId: string, entry: string): Steps => [
     {
       sql: `

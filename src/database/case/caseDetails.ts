@@ -31,8 +31,8 @@ const fromHeader = [
   'survey',
 ];
 /**
- * The columns that are read from the full row. `usageTimestamp` must be read from the full row, because the time stamp
- * in the header row may be newer than the stored usage.
+ * The columns that are read from the full row. The `usageTimestamp` in the header row may be newer than the stored
+ * usage.
  */
 const fromFullRow = columnNames('caseDetailFull').filter(
   (column) =>
@@ -57,7 +57,7 @@ export async function select(userId: Id, caseId: Id): Promise<CaseDetail | null>
 
 export type UnconfirmedCase = CaseDetail & Pick<CaseHeader, 'noSave'> & Pick<FullCase, 'isConfirmed'>;
 
-/** Returns the case even if it was stored only for a kit check. `noSave` is "*" for an unsent case. */
+/** Returns the case even if it was stored only for a kit check. */
 export async function selectUnConfirmed(userId: Id, caseId: Id): Promise<UnconfirmedCase | null> {
   const sql = `
     SELECT ${columns}, h.noSave, f.isConfirmed FROM caseHeaders h ${joinFullRow}

@@ -23,7 +23,6 @@ type Columns = ColumnValues<CaseHeader>;
 const { change, changeOwn, selectColumn } = caseRow<CaseHeader>('caseHeaders');
 
 const changes = tableChanges({
-  /** Stores a header row and replaces the old one. */
   insert: (userId: Id, record: HeaderValues): Steps => [insertHeader(userId, record)],
 
   /** Stores header rows from the server. Cases with the mark "*" are not changed. */
@@ -31,13 +30,12 @@ const changes = tableChanges({
     insertDownloadedHeaders(userId, records),
   ],
 
-  /** Changes the given columns. Columns that exist only in `caseDetailFull` are ignored. */
+  /** Columns that exist only in `caseDetailFull` are ignored. */
   update: (userId: Id, caseId: Id, columns: CaseColumns): Steps => changeOwn(userId, caseId, columns),
 
   /**
-   * Sets or removes the mark "*" of the case `caseId`. `_formerId` is not used. If the mark is set for a case that is
-   * not on the device, the whole transaction fails. Otherwise the transaction would store changes without a mark, and
-   * these changes would never be sent.
+   * Sets or removes the mark "*" of the case `caseId`. `_formerId` is not used. If the case to mark is not on the
+   * device, the whole transaction fails. Otherwise its changes would be stored without a mark, and never be sent.
    */
   updateNoSave: (userId: Id, _formerId: Id, caseId: Id, noSave: '*' | ''): Steps => [
     ...(noSave
@@ -54,7 +52,7 @@ const changes = tableChanges({
 
   /**
    * Called after `fields` were changed on the server and on the device, for example by the Open PO Report. If the case
-   * is unsent, these fields are sent again, because a send that is running now may still contain the old values.
+   * is unsent, these fields are sent again, because a running send may still contain the old values.
    */
   keepNoSave: (userId: Id, caseId: Id, ...fields: readonly string[]): Steps => [
     ...unsentFields.steps.addToMarked(userId, caseId, fields),
@@ -96,14 +94,14 @@ export const caseHeaders = {
 
   /** Returns all header rows of the user, or only the row of the given case. */
   select(userId: Id, caseId?: Id | null): Promise<CaseHeader[]> {
-    // Selects `timestamp` twice, first as text and then as number. The record contains the number.
+    // Selects `timestamp` twice, as text and as number. The record contains the number.
     const sql = `
       SELECT *, CAST(timestamp AS INTEGER) AS timestamp FROM caseHeaders
       WHERE userId = ?1 AND (?2 IS NULL OR id = ?2)`;
     return executeReader('customer', sql, [userId, Number(caseId) || null]);
   },
 
-  /** Returns the ids of the user's cases with a surgery from `start` to `end`. */
+  /** Returns the ids of the cases with a surgery from `start` to `end`. */
   async selectOnlyId(userId: Id, start: ConfigType, end: ConfigType): Promise<number[]> {
     const sql = `
       SELECT id FROM caseHeaders WHERE userId = ? AND procDateTime BETWEEN ? AND ?`;
@@ -115,7 +113,7 @@ export const caseHeaders = {
     return rows.map(({ id }) => id);
   },
 
-  /** Returns the ids of the user's cases with exactly this surgery time. */
+  /** Returns the ids of the cases with exactly this surgery time. */
   async selectAtTime(userId: Id, procDateTime: string | null): Promise<number[]> {
     const sql = 'SELECT id FROM caseHeaders WHERE userId = ? AND procDateTime IS ?';
     const rows = await executeReader<{ id: number }>('customer', sql, [userId, procDateTime]);

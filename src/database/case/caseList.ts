@@ -29,9 +29,7 @@ export interface ListedCase {
   readonly branchName: string | null;
 }
 
-/**
- * Returns a subquery with one name for each id. A table can contain the same id several times, once for each branch.
- */
+/** Returns a subquery with one name for each id. A table can contain the same id once for each branch. */
 const names = (table: string, name: string, more = '') =>
   `(SELECT id, min(${name}) AS name ${more} FROM ${table} WHERE userId = ?1 GROUP BY id)`;
 
@@ -39,15 +37,15 @@ const inUse = ', max(CASE active WHEN 1 THEN name END) AS nameInUse';
 
 /**
  * The usage status of the case. For an unsent case, the units on the device decide whether there is any usage, because
- * the server may not have these units yet. As soon as used items are reordered, the usage is locked, and the server's
- * status is always right.
+ * the server may not have these units yet. Once used items are reordered, the usage is locked, and the server's status
+ * is right.
  */
 const usageStatus = `
   CASE WHEN h.noSave = '*' AND ifnull(f.usageStatus, 0) < ${USAGE_STATUS.REORDERED}
     THEN EXISTS (SELECT 1 FROM usage WHERE userId = h.userId AND caseId = h.id)
     ELSE f.usageStatus END AS usageStatus`;
 
-/** Selects only cases for which the user has a header row, because the user cannot open other cases. */
+/** Leaves out cases without a header row, because the user cannot open them. */
 const query = `
   SELECT h.id, h.patient, h.physicianID, h.procDateTime, h.caseStatusID, h.noSave, ${usageStatus}, f.po,
     f.manufacturerCaseNamedValue, f.hospitalName, f.physicianName, procedure.nameInUse AS procedure, f.branchName

@@ -1,6 +1,6 @@
 /**
  * The server's photos of the case whose photo page was opened last. This page needs a network, so the photos of other
- * cases are not kept on the device.
+ * cases are not kept.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -20,8 +20,8 @@ export interface CasePhoto {
 
 const changes = tableChanges({
   /**
-   * Replaces the stored list of photos. Also deletes the lists of other cases and users, because they can be downloaded
-   * again. If a photo is still listed, its picture is kept, because pictures never change.
+   * Replaces the stored list of photos, even if it belongs to another case or user. The pictures of listed photos are
+   * kept, because pictures never change.
    */
   replaceAll: (userId: Id, caseId: Id, photos: readonly CasePhoto[]): Steps => [
     { sql: 'DELETE FROM casePhotoList' },
@@ -42,7 +42,6 @@ const changes = tableChanges({
     { sql: 'DELETE FROM casePhotoList WHERE userId = ? AND photoID = ?', values: [userId, photoId] },
   ],
 
-  /** Deletes the picture of a photo, but not its entry in the list. */
   deleteDataByImgId: (userId: Id, photoId: Id): Steps => [
     { sql: 'DELETE FROM casePhotoData WHERE userId = ? AND photoID = ?', values: [userId, photoId] },
   ],
@@ -60,7 +59,7 @@ export const casePhotoList = {
     return photo.imageSize;
   },
 
-  /** Returns the ids of the photos that have a picture. The large pictures themselves are read one by one. */
+  /** Returns the ids of the photos that have a picture. The large pictures are read one by one. */
   async selectDataAllCat(userId: Id, caseId: Id): Promise<number[]> {
     const sql = `
       SELECT photoID FROM casePhotoList WHERE userId = ? AND caseId = ? AND imageSize > 0 ORDER BY photoID`;

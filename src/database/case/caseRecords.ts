@@ -6,7 +6,7 @@ import { unpackDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
 
-/** The columns of a report about the experience with the products. The app stores this report, but does not use it. */
+/** The columns of a report about the experience with the products. The app does not use this report. */
 export const reportTexts = [
   'activityDesc',
   'complications',
@@ -34,7 +34,7 @@ type ProductReport = Record<(typeof reportTexts)[number], string | null> &
   Record<(typeof reportNumbers)[number], number | null>;
 
 interface CommonColumns extends ProductReport {
-  /** The id of the case. A new case has an id from 1000 to 1999 until the server has accepted it. */
+  /** A new case has an id from 1000 to 1999 until the server has accepted it. */
   id: number;
   userId: number;
   branchId: number;
@@ -61,7 +61,7 @@ interface CommonColumns extends ProductReport {
   survey: number | null;
   /** 0: no usage, 1: usage recorded, 2: used items reordered, 3: prices sent. From 2 on, the usage is locked. */
   usageStatus: number | null;
-  /** The server's time stamp for the usage of the case. Sent with the next usage to detect changes by others. */
+  /** The server's time stamp for the usage. Sent with the next usage to detect changes by others. */
   usageTimestamp: string | null;
   /** 1 if the surgery revises an earlier surgery, 0 if not, and null if the question was not answered. */
   isRevisionSurgery: number | null;
@@ -80,10 +80,9 @@ export interface CaseHeader extends CommonColumns {
   imageCount: number;
 }
 
-/** The header row and the full row of a case, combined into one record. */
 export interface CaseDetail extends CommonColumns {
   ageOfPatient: number | string | null;
-  /** The items in the assigned kits. This list and the five lists below are packed texts: see `core/packedTexts.ts`. */
+  /** This column and the five columns below are packed texts: see `core/packedTexts.ts`. */
   assignedInventoryItems: string | null;
   assignedKits: string | null;
   /** The chosen product systems with their quantities. */
@@ -93,7 +92,7 @@ export interface CaseDetail extends CommonColumns {
   externalItems: string | null;
   usedItems: string | null;
   hasCapPrice: number | null;
-  /** The PO of the case, or one PO for each company, packed with the ids of the companies: `"9||A1","83||null"`. */
+  /** The PO of the case, or one PO for each company: `"9||A1","83||null"`. */
   po: string | null;
   totalPrice: number | null;
   caseCanceledCode: number | string | null;
@@ -115,21 +114,21 @@ export interface FullCase extends CaseDetail {
   lastModifiedTimeStamp: string | null;
 }
 
-/** Some columns of a case. They can be columns of its header row, of its full row, or of both. */
+/** Some columns of the header row, the full row, or both. */
 export type CaseColumns = { readonly [Column in keyof (CaseHeader & FullCase)]?: SqlValue };
 
-/** The values of a row to store. Missing columns are stored as empty, and fields that are not columns are ignored. */
+/** The values of a row to store. Missing columns are stored as empty, and other fields are ignored. */
 export type CaseValues<Row> = { readonly [Column in keyof Row]?: SqlValue } & {
   readonly id: Id;
   readonly branchId: Id;
 };
 
-/** Returns the value for the column `timestamp`, or undefined if `procDateTime` is not a packed time. */
+/** Returns undefined if `procDateTime` is not a packed time. */
 export function surgeryTimestamp(procDateTime: SqlValue): number | undefined {
   return unpackDate(typeof procDateTime === 'string' ? procDateTime : '')?.valueOf();
 }
 
-/** Returns whether the surgery revises an earlier surgery, or null if the question was not answered. */
+/** Returns null if the question whether the surgery revises an earlier surgery was not answered. */
 export function revisionAnswer({ isRevisionSurgery }: Pick<CaseHeader, 'isRevisionSurgery'>): boolean | null {
   if (isRevisionSurgery === 1) return true;
   return isRevisionSurgery === 0 ? false : null;

@@ -1,11 +1,10 @@
 /**
  * Stores how far the sending of a case has come, because the app may be closed at any point:
  *
- * - `updateDetail` of the header row is 2 while the case is being sent. Every change of the case resets this value to
- *   0. If the value is not 2 at the end of the send, the mark "*" stays, so that the next send contains the later
- *   change.
- * - `noSave` of the full row contains what was sent, until the server answers. If there was no answer, the next send
- *   first finds out whether the server has the case.
+ * - `updateDetail` of the header row is 2 while the case is being sent. Every change of the case resets it to 0. If the
+ *   value is not 2 at the end of the send, the mark "*" stays, so that the next send contains the later change.
+ * - `noSave` of the full row contains what was sent, until the server answers. Without an answer, the next send first
+ *   finds out whether the server has the case.
  *
  * `test/logic/caseSend.test.ts` closes the app at every step, and `caseWalk.test.ts` combines these steps with random
  * events.
@@ -21,8 +20,8 @@ import { caseHeaders } from './caseHeaders.ts';
 import { type KnownValues, unsentFields } from './unsentFields.ts';
 
 /**
- * The values with which a case was sent. If the answer is lost, the app searches for a case with these values on the
- * server.
+ * The values with which a case was sent. If the answer is lost, the app searches the server for a case with these
+ * values.
  */
 export interface SentCase {
   readonly salesRepID: Id | null;
@@ -45,16 +44,16 @@ export interface SentCase {
 }
 
 /**
- * Reads a stored `SentCase`. If an earlier app version has stored it, the fields `patient` and `others` are missing and
- * are set to empty values. A `SentCase` with an empty `patient` never matches a case on the server.
+ * Reads a stored `SentCase`. An earlier app version has not stored `patient` and `others`. A `SentCase` with an empty
+ * `patient` never matches a case on the server.
  */
 const readSent = (text: string): SentCase => ({ patient: '', others: [], ...JSON.parse(text) });
 
 const isBeingSent = "userId = ?1 AND id = ?2 AND noSave IS '*' AND updateDetail = 2";
 
 /**
- * The tables in which the device's own rows replace the downloaded rows when a new case gets its server id. If the
- * downloaded rows were kept, the case could contain each used unit twice, for example.
+ * The tables in which the device's own rows replace the downloaded rows when a new case gets its server id. Otherwise
+ * the case could, for example, contain each used unit twice.
  */
 const ownLists = [
   'usage',
@@ -65,8 +64,8 @@ const ownLists = [
 ] as const;
 
 /**
- * Returns the manufacturer's number of a case whose id has changed. If this number was equal to the former id, returns
- * the new id. Otherwise returns the number unchanged.
+ * Returns the manufacturer's number of a case whose id has changed. A number that was equal to the former id becomes
+ * the new id.
  */
 export const followNumber = <Text extends string | null>(
   manufacturerNumber: Text,
@@ -74,7 +73,7 @@ export const followNumber = <Text extends string | null>(
   caseId: Id,
 ) => (manufacturerNumber === String(formerId) ? String(caseId) : manufacturerNumber);
 
-/** Changes the id of a new case in all tables, from the local id to the id that the server has given the case. */
+/** Changes the local id of a new case to its server id, in all tables. */
 function moveCase(userId: Id, localId: Id, serverId: Id): Steps {
   const manufacturerCase = (table: 'caseHeaders' | 'caseDetailFull') => ({
     sql: `
@@ -102,8 +101,8 @@ function setSent(userId: Id, caseId: Id, sent: SentCase | undefined): Steps {
 }
 
 /**
- * Adds the id of an accepted case to `others` of all new cases whose upload got no answer. So a later search for these
- * cases on the server ignores the accepted case.
+ * Adds the id of an accepted case to `others` of all new cases whose upload got no answer, so that a later search for
+ * these cases ignores the accepted case.
  */
 function noteOther(userId: Id, caseId: number): Steps {
   const sql = `
@@ -132,8 +131,8 @@ export interface AcceptedCase {
 
 export const caseSending = {
   /**
-   * Begins a send. Returns false if there is nothing to send. Call this before reading the case that will be sent,
-   * because `end` does not notice changes that were made before this call.
+   * Returns false if there is nothing to send. Call this before reading the case that will be sent, because `end` only
+   * notices later changes.
    */
   async begin(customer: string, userId: Id, caseId: Id): Promise<boolean> {
     return inTurn('customer', async () => {
@@ -149,7 +148,7 @@ export const caseSending = {
     });
   },
 
-  /** If the server has not answered the last send of the case, returns what was sent. Otherwise undefined. */
+  /** Returns what was sent if the server has not answered the last send of the case. Otherwise returns undefined. */
   async selectSent(userId: Id, caseId: Id): Promise<SentCase | undefined> {
     const sql = "SELECT noSave FROM caseDetailFull WHERE userId = ? AND id = ? AND noSave <> ''";
     const [row] = await executeReader<{ noSave: string }>('customer', sql, [userId, caseId]);
@@ -167,7 +166,7 @@ export const caseSending = {
   },
 
   /**
-   * Call this before a send, with the values that will be sent (`sent`). If the server then refuses the case, call this
+   * Call this before a send, with the values that will be sent (`sent`). If the server refuses the case, call this
    * again, with `undefined` for `sent`. `known`: the values that are expected on the server from now on. `notices`:
    * messages that the user must read after the send.
    */
@@ -202,8 +201,8 @@ export const caseSending = {
 
   /**
    * Called when the server has accepted the case. Replaces the former ids of the case and of its physician with the
-   * server's ids, and deletes the stored copy of the sent values. `steps` run in the same transaction. `onStored` is
-   * called before the database changes again, so that the open case gets the new id in time.
+   * server's ids, and deletes the sent values. `steps` run in the same transaction. `onStored` is called before the
+   * database changes again, so that the open case gets the new id in time.
    */
   async accept(
     customer: string,

@@ -13,13 +13,12 @@ export interface ShippingInstructions {
 
 interface ShippingInstructionsRow extends Required<ShippingInstructions> {
   readonly userId: number;
-  /** The id of the case. */
   readonly id: number;
 }
 
 const fields = ['shipToAddressId', 'attention', 'arriveByDate', 'shippingMethodId'] as const;
 
-/** Packs the instructions for a comparison. An empty field can be undefined, null, 0 or "", and is packed as "". */
+/** Packs the instructions for a comparison. An empty field can be undefined, null, 0 or "". */
 export const packShipping = (instructions: ShippingInstructions | undefined): string =>
   JSON.stringify(fields.map((field) => String(instructions?.[field] || '')));
 

@@ -1,6 +1,6 @@
 /**
  * The signatures that confirm the usage of a case: one of the sales representative and one of the hospital (`account`).
- * Each signature has the signer's name, the strokes drawn on this device, and the URL of the picture on the server.
+ * Each has the signer's name, the strokes drawn on this device, and the URL of the picture on the server.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -23,7 +23,7 @@ export const signers = ['account', 'salesRep'] as const;
 
 export type Signer = (typeof signers)[number];
 
-/** Stores the first signature of a case. Fails if the case already has a row. */
+/** Fails if the case already has a row. */
 const insertSignature =
   (signer: Signer) =>
   (userId: Id, caseId: Id, name: Text, strokes: Text): Steps => [
@@ -72,7 +72,6 @@ const changes = tableChanges({
   insertAccountSignature: insertSignature('account'),
   updateAccountSignature: updateSignature('account'),
 
-  /** Stores the URL of the signature's picture, once the server has the picture. */
   updateSignatureUrl: updateUrl,
 
   /** Replaces the signature on this device with the server's signature. Called if somebody else has signed first. */
@@ -87,9 +86,8 @@ const changes = tableChanges({
   ],
 
   /**
-   * Stores the names of the signers and the URLs of their signatures, as received from the server. If somebody else has
-   * signed since, deletes the strokes that were drawn on this device. Otherwise keeps the strokes, because they can be
-   * shown without a network.
+   * Stores the names of the signers and the URLs of their signatures from the server. If somebody else has signed
+   * since, deletes the strokes that were drawn on this device. Otherwise the strokes can be shown without a network.
    */
   saveSignaturePath: (
     userId: Id,

@@ -9,16 +9,13 @@ import { caseHeaders } from './caseHeaders.ts';
 import { caseInUse } from './caseInUse.ts';
 import { goingCases, isOutside, outsideDays, removeLoadedDays, type SparedDays } from './purgeWindow.ts';
 
-/**
- * Returns the steps that delete the rows of cases in all tables, except for unsent rows. `caseIds`: an SQL query for
- * the ids of the cases.
- */
+/** Returns the steps that delete the rows of cases in all tables, except for unsent rows. `caseIds` is an SQL query. */
 function deletion(caseIds: string, values: readonly SqlValue[]): Steps {
   const ofCases = (table: CaseTable) =>
     `userId = ?1 AND ${caseTables[table]} IN (${caseIds}) AND NOT (${unsent[table]})`;
   const tables = Object.keys(caseTables) as CaseTable[];
   return [
-    // If a kit also belongs to a case that is not deleted, the kit keeps its items.
+    // A kit that also belongs to another case keeps its items.
     `DELETE FROM kitItems
     WHERE userId = ?1 AND NOT (${unsent.kitItems})
       AND kitId IN (SELECT id FROM assignedKits WHERE ${ofCases('assignedKits')})
@@ -29,10 +26,7 @@ function deletion(caseIds: string, values: readonly SqlValue[]): Steps {
   ].map((sql) => ({ sql, values }));
 }
 
-/**
- * Selects which of the given cases can be deleted. A case with an unsent photo is kept, because the user can open the
- * photo only in its case.
- */
+/** Leaves out cases with an unsent photo, because the user can open the photo only in its case. */
 const withoutPhotos = `
   SELECT value FROM json_each(?2)
   WHERE value NOT IN (SELECT caseId FROM waitingPhotos WHERE userId = ?1 AND isSent = 0)`;
@@ -58,7 +52,7 @@ export function removeDeletedCase(userId: Id, caseId: Id): Promise<void> {
     isSameId(caseId, caseInUse.id())
       ? []
       : [
-          // Remove the mark first. Otherwise `deletion` would keep the kit items and photos of the case.
+          // Without removing the mark first, `deletion` would keep the kit items and photos of the case.
           ...caseHeaders.steps.updateNoSave(userId, caseId, caseId, ''),
           ...deletion('SELECT ?2', [userId, caseId]),
           ...dropSteps(userId, caseId),
@@ -66,10 +60,7 @@ export function removeDeletedCase(userId: Id, caseId: Id): Promise<void> {
   );
 }
 
-/**
- * Selects the ids of the cases to purge. If a case has a full row but no header row, the surgery time in the full row
- * decides.
- */
+/** Selects the ids of the cases to purge. Without a header row, the surgery time in the full row decides. */
 const goingRows = `
   ${goingCases} UNION
   SELECT id FROM caseDetailFull

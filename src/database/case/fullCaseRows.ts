@@ -1,7 +1,7 @@
 /**
  * Finds the full row for a header row. Two users of one device can have the same case. Until a user's own full row is
- * downloaded, another user's full row is used. A full row with unsent changes is never used for another user, because
- * only its own user may see and send these changes.
+ * downloaded, another user's full row is used, but never a row with unsent changes, which only its own user may see and
+ * send.
  */
 import type { Id } from '../../core/id.ts';
 import { columnNames } from '../schema/tables.ts';
@@ -22,9 +22,7 @@ export const joinFullRow = `
   JOIN caseDetailFull f
     ON f.id = h.id AND f.userId = ifnull((${ownRow('h.id', 'h.userId')}), (${othersRow('h.id')}))`;
 
-/**
- * If user `?1` has no row of case `?2` in `caseDetailFull`, selects another user whose row can be used. Otherwise null.
- */
+/** Selects another user whose row of case `?2` can be used, or null if user `?1` has an own row. */
 const lender = `(SELECT userId FROM (${othersRow('?2')}) WHERE NOT EXISTS (${ownRow('?2', '?1')}))`;
 
 /**
@@ -42,8 +40,8 @@ const accepted = 'AND committedToServer = 1';
 
 /**
  * Copies another user's usage, requested items and full row of a case to user `?1`. The full row must be copied last,
- * because `lender` selects no other user as soon as user `?1` has a full row. The time stamp of the full row is not
- * copied. Without a time stamp, the row counts as outdated, and is downloaded again after the user's changes were sent.
+ * because `lender` then selects no other user any more. Without its time stamp, the row counts as outdated, and is
+ * downloaded again after the user's changes were sent.
  */
 const takeOver = [
   `DELETE FROM usage WHERE userId = ?1 AND caseId = ?2 ${accepted} AND ${lender} IS NOT NULL`,
@@ -54,9 +52,8 @@ const takeOver = [
 ];
 
 /**
- * Makes sure that a user who changes a case has a full row of their own. Another user's row is not sufficient, because
- * a download for that user could replace it. Usage and requested items are copied too, because both are sent as
- * complete lists.
+ * Makes sure that a user who changes a case has their own full row, because a download for another user could replace
+ * that user's row. Usage and requested items are copied too, because both are sent as complete lists.
  */
 export function keepOwnRow(userId: Id, caseId: Id): Steps {
   return takeOver.map((sql) => ({ sql, values: [userId, caseId] }));

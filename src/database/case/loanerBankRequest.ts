@@ -15,11 +15,11 @@ export interface LocalLoanerBankRequest {
 }
 
 export interface LoanerBankRequest extends LocalLoanerBankRequest {
-  /** The server's id of the request, or null if the request was not sent yet. A request with an id is locked. */
+  /** Null if the request was not sent yet. A request with an id is locked. */
   readonly id: Id | null;
   readonly caseId: Id;
   readonly loanerBankId: Id | null;
-  /** The case status that the server sends with the request. The app uses the status in the case itself instead. */
+  /** The app does not use this status, but the status in the case itself. */
   readonly caseStatusId: number | null;
 }
 
@@ -55,8 +55,8 @@ const changes = tableChanges({
   ): Steps => [replaceRows('loanerBankRequest', { userId, caseId }, localFields, [request])],
 
   /**
-   * Replaces the device's request with the server's request. If the server has no request for the case, deletes the
-   * device's request, but only if the server had accepted it before.
+   * Replaces the device's request with the server's request. If the server has none, deletes the device's request only
+   * if the server had accepted it before.
    */
   replaceAccepted: (userId: Id, caseId: Id, request: LoanerBankRequest | undefined): Steps => [
     {

@@ -8,14 +8,14 @@ export interface PreferenceWish {
   /** `Single`: the card is for the hospital of the case. `All`: the card is for all hospitals. */
   readonly createPreference: 'Single' | 'All';
   readonly newPreferenceName: string;
-  /** 1 if the card was requested from the server, but there was no answer. The card may already exist. */
+  /** 1 if the card was requested without an answer. The card may already exist. */
   readonly isSent: 0 | 1;
 }
 
 const changes = tableChanges({
   /**
-   * Stores the user's wish for a new preference card, in place of an earlier wish. If the earlier wish was for a card
-   * with the same name, `isSent` is kept, because the server may already have created this card.
+   * Replaces the case's earlier wish for a new card. If both cards have the same name, `isSent` is kept, because the
+   * server may already have created this card.
    */
   save: (
     userId: Id,
@@ -40,10 +40,7 @@ const changes = tableChanges({
     },
   ],
 
-  /**
-   * Deletes the wish to create a card from the case. If `name` is given, only the wish for a card with this name is
-   * deleted.
-   */
+  /** Deletes the wish. If `name` is given, only a wish for a card with this name is deleted. */
   remove: (userId: Id, caseId: Id, name?: string): Steps => [
     {
       sql: 'DELETE FROM preferenceWishes WHERE userId = ?1 AND caseId = ?2 AND ifnull(?3, newPreferenceName) = newPreferenceName',

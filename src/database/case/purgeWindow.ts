@@ -38,11 +38,8 @@ const isTimeOutside = (time: string) =>
 export const isOutside = `(id <> ?6 AND ${isTimeOutside('procDateTime')}
   AND id NOT IN (SELECT caseId FROM caseEntries WHERE userId = ?1))`;
 
-/**
- * Deletes the purged days from the list of downloaded days, because the device no longer has all cases of these days.
- */
+/** The device no longer has all cases of the purged days. */
 export const removeLoadedDays = `DELETE FROM loadedDays WHERE userId = ?1 AND ${isTimeOutside('day')}`;
 
-/** Selects the ids of the user's cases to purge. */
 export const goingCases = `
   SELECT id FROM caseHeaders WHERE userId = ?1 AND ${isOutside} AND NOT (${unsent.caseHeaders})`;

@@ -1,6 +1,6 @@
 /**
- * Describes the entries on open pages that the user has not saved yet. If the user is signed out before saving, these
- * entries are lost, and the app shows the stored descriptions after the next sign-in.
+ * Describes the entries on open pages that the user has not saved yet. If the user is signed out before saving, the
+ * entries are lost, and the app shows these descriptions after the next sign-in.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -9,7 +9,7 @@ import { type Steps, tableChanges } from '../steps.ts';
 export interface UnfinishedPages {
   /** The id of the open case, or null if no case is open. */
   readonly caseId: number | null;
-  /** The descriptions of the entries, one on each line. If the entries are lost, the user must enter them again. */
+  /** The descriptions of the entries, one on each line. */
   readonly names: string;
   /** Scans that were refused or not entered, one on each line. The user may have entered these items in another way. */
   readonly scans: string;

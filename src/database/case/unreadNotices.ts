@@ -5,9 +5,9 @@ import { type Steps, tableChanges } from '../steps.ts';
 import { unsentByItself } from '../unsentCases.ts';
 
 export interface UnreadNotice {
-  /** The id of the case that the notice is about, or 0. */
+  /** 0 if the notice is not about a case. */
   readonly caseId: number;
-  /** The counted place, for example "warehouse 12" or "hospital 7". Empty if the notice is not about a count. */
+  /** The counted place, such as "warehouse 12" or "hospital 7". Empty if the notice is not about a count. */
   readonly place: string;
   readonly number: number | null;
   readonly text: string;

@@ -1,6 +1,6 @@
 /**
- * The fields of a case that the user has changed since the server last accepted it. A send changes only these fields on
- * the server, because the office may have changed the other fields. Most fields have the name of their column.
+ * The fields of a case that the user has changed since the server last accepted it. Only these fields are sent, because
+ * the office may have changed the other fields. Most fields have the name of their column.
  */
 import type { Id } from '../../core/id.ts';
 import type { SqlValue } from '../commands.ts';
@@ -24,7 +24,6 @@ const insert = `
 
 const asText = (value: SqlValue | undefined) => String(value ?? '');
 
-/** Returns true if the field must be sent. */
 export type IsUnsent = (field: string) => boolean;
 
 /**
@@ -74,8 +73,8 @@ const changes = tableChanges({
   ],
 
   /**
-   * Stores messages that the user must read after the send. If the send is interrupted, these messages must be kept,
-   * because the next send may not produce them again.
+   * Stores messages that the user must read after the send. If the send is interrupted, the next send may not produce
+   * these messages again.
    */
   keepNotices: (userId: Id, caseId: Id, notices: readonly string[]): Steps =>
     notices.map((notice) => ({
@@ -95,8 +94,8 @@ const changes = tableChanges({
   ],
 
   /**
-   * Adds a row without a field name when a case gets the mark "*". So every marked case has a row. If a marked case has
-   * no row, an earlier app version has stored the case without its changed fields, and all fields are sent.
+   * Adds a row without a field name when a case gets the mark "*". If a marked case has no row, an earlier app version
+   * has stored the case without its changed fields, and all fields are sent.
    */
   begin: (userId: Id, caseId: Id): Steps => [
     {
@@ -106,9 +105,9 @@ const changes = tableChanges({
   ],
 
   /**
-   * Begins the first upload of a new case. This upload sends all fields except those in `sentAfterPosting`. So only the
-   * fields in `sentAfterPosting` are still recorded as unsent. If an earlier upload got no answer, the user's changed
-   * fields also stay recorded, because the server may have their older values.
+   * Begins the first upload of a new case, which sends all fields except those in `sentAfterPosting`. Only the fields
+   * in `sentAfterPosting` stay recorded as unsent. If an earlier upload got no answer, the user's changed fields also
+   * stay recorded, because the server may have their older values.
    */
   beginPosting: (userId: Id, caseId: Id): Steps => [
     {

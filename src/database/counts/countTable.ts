@@ -18,7 +18,6 @@ export interface CountedItem {
 
 export interface CountedUnit extends CountedItem {
   readonly id: number;
-  /** The item's description in the catalog. */
   readonly description: string | null;
   readonly committedToServer: CommittedMark;
   /** 1 if the unit was sent. The server may have the unit even if the answer was lost. */
@@ -47,7 +46,6 @@ export function countTable(
   const ofPlace = `userId = ? AND ${place} = ?`;
   return {
     reads: {
-      /** Returns a part of the counted units, the newest first. */
       selectGroup<Unit = CountedUnit>(
         userId: Id,
         placeId: Id,
@@ -72,7 +70,6 @@ export function countTable(
         return totals ?? { count: 0, unsent: 0 };
       },
 
-      /** Returns the number of units with this catalog number and lot. */
       async selectQuantity(userId: Id, placeId: Id, { catalog, lotCode }: CountedItem): Promise<number> {
         const sql = `
           SELECT count(*) AS quantity FROM ${table} WHERE ${ofPlace} AND catalog = ? AND lotCode = ?`;
@@ -108,7 +105,7 @@ export function countTable(
         { sql: `DELETE FROM ${table} WHERE userId = ? AND rowid = ?`, values: [userId, id] },
       ],
 
-      /** Marks units as sent. Called before the units are sent, because the answer may be lost. */
+      /** Call this before the units are sent, because the answer may be lost. */
       markAsSent: (ids: readonly number[]): Steps => [
         {
           sql: `UPDATE ${table} SET wasSent = 1 WHERE rowid IN (SELECT value FROM json_each(?))`,
@@ -116,7 +113,7 @@ export function countTable(
         },
       ],
 
-      /** Marks units as accepted, after the server has confirmed the request that contained these units. */
+      /** Call this after the server has confirmed the request that contained these units. */
       markAsCommitted: (ids: readonly number[]): Steps => [
         {
           sql: `UPDATE ${table} SET committedToServer = 1 WHERE rowid IN (SELECT value FROM json_each(?))`,

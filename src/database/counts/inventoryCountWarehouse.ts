@@ -1,6 +1,6 @@
 /**
- * The table of units that were counted in warehouses. Each unit has a unique id, so that the server counts the unit
- * only once, even if the unit is sent twice.
+ * The units that were counted in warehouses. Each unit has a unique id, so that the server counts the unit only once,
+ * even if the unit is sent twice.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -8,7 +8,7 @@ import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 import { writeTime } from '../writeTime.ts';
 import { type CountedUnit, countTable } from './countTable.ts';
 
-/** The data about a unit that its barcode contains. */
+/** The content of a unit's barcode. */
 export interface ScannedUnit {
   /** The GTIN. Empty if the unit was typed, or if its barcode has no GTIN. */
   readonly articleNumber: string;

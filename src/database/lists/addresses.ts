@@ -23,9 +23,7 @@ export interface Address extends AddressRecord {
   readonly userId: number;
 }
 
-/**
- * The columns that are read. The branch is left out, so that DISTINCT returns an address of several branches only once.
- */
+/** The branch is left out, so that DISTINCT returns an address of several branches only once. */
 const place = 'a.userId, a.id, a.name, a.replName, a.replTo, a.shipName, a.shipTo, a.salesRepId';
 
 /** Selects the addresses in one of the two lists of a hospital or a warehouse. `?3` is an address to leave out. */
@@ -55,9 +53,7 @@ export const addresses = {
     removeError: [1105, 'msgErrorDownloadingAddresses'],
   }),
 
-  /**
-   * Returns the address "none" of a branch. In the server's list, this is the first address without a representative.
-   */
+  /** Returns the address "none" of a branch: the first address without a representative in the server's list. */
   async selectBlankAddressByUserIdBranchId(userId: Id, branchId: Id): Promise<Address | undefined> {
     const sql = `
       SELECT * FROM addresses WHERE userId = ? AND branchId = ? AND salesRepId = 0 ORDER BY rowid LIMIT 1`;

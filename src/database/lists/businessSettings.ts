@@ -8,13 +8,12 @@ import { idList } from '../idList.ts';
 import { referenceTable } from '../referenceTable.ts';
 import { currentSession } from '../session/currentSession.ts';
 
-/** A company as the server sends it. */
 export interface Company {
-  /** The id of the company in price lines and purchase orders. 0 stands for the standard recipients of the branch. */
+  /** The id of the company in price lines and POs. 0 stands for the standard recipients of the branch. */
   readonly id: number;
   readonly manufacturerId: number;
   readonly name: string;
-  /** "true" or "false". The server sends switches as texts, and the table stores these texts unchanged. */
+  /** "true" or "false". The table stores the server's texts unchanged. */
   readonly active: string;
   readonly orderIntegrationEnabled?: string | null;
   readonly useHospitalSystemErp?: string | null;
@@ -31,7 +30,6 @@ export interface Recipient {
   readonly companyName: string;
 }
 
-/** Selects the recipients that have an e-mail address. */
 const recipients = `
   SELECT DISTINCT emailId, emailIdValue, companyName FROM businessSettings
   WHERE userId = ? AND branchId = ? AND emailIdValue <> ''`;
@@ -56,9 +54,8 @@ export const businessSettings = {
   }),
 
   /**
-   * Returns the people who can receive the forms of a case. If `selection` is 'Standard', these are the standard
-   * recipients of the branch. If `selection` is 'Companies', these are the recipients of the companies in `companyIds`,
-   * or of all companies if `companyIds` is empty.
+   * Returns the people who can receive the forms of a case: for 'Standard', the standard recipients of the branch, and
+   * for 'Companies', the recipients of the companies in `companyIds`, or of all companies if `companyIds` is empty.
    */
   async selectEmailIdByCompanyIds(
     userId: Id,
@@ -81,7 +78,6 @@ export const businessSettings = {
       : executeReader('customer', `${recipients} AND id <> 0 ${order}`, [userId, branchId]);
   },
 
-  /** Returns the e-mail addresses with these ids, without duplicates. */
   async selectEmailIdByIds(emailIds: string): Promise<string[]> {
     const sql = `
       SELECT DISTINCT emailIdValue FROM businessSettings

@@ -1,4 +1,4 @@
-/** The catalog, and the GTINs (numbers in barcodes) of its items. The user cannot change either list. */
+/** The catalog, and the GTINs (numbers in barcodes) of its items. */
 import type { Id } from '../../core/id.ts';
 import { searchText } from '../../core/searchText.ts';
 import { executeReader } from '../commands.ts';
@@ -28,7 +28,6 @@ interface GtinRecord {
   readonly inventoryItemId: number;
 }
 
-/** An item as it is stored. */
 export interface CatalogItem {
   readonly userId: number;
   readonly id: number;
@@ -46,14 +45,14 @@ export interface CatalogItem {
 }
 
 /**
- * Returns SQL that finds the item of a row of `table` in the catalog, and reads its description. The row itself may
- * have no description, for example if the item was recorded on this device.
+ * Returns SQL that reads the catalog's description of the item in a row of `table`. The row itself may have no
+ * description, for example if the item was recorded on this device.
  */
 export const catalogDescription = (table: string): string => `
   (SELECT description FROM inventoryItem
     WHERE userId = ${table}.userId AND catNum IN (${table}.catalog, upper(${table}.catalog)) LIMIT 1)`;
 
-/** Decodes a form-encoded text. If the text is not form-encoded, returns it unchanged. */
+/** Decodes a form-encoded text. Returns any other text unchanged. */
 function decodeForm(text: string): string {
   try {
     return decodeURIComponent(text.replaceAll('+', ' '));
@@ -87,8 +86,8 @@ const gtins = referenceTable<GtinRecord>({
 });
 
 /**
- * Finds items whose catalog number begins with a text and whose description contains another text. In both texts, "%"
- * matches any text and "_" any character. The inner query reads only the index, which is much faster than the table.
+ * Finds items by the beginning of the catalog number and a part of the description. "%" matches any text and "_" any
+ * character. The inner query reads only the index, which is much faster than the table.
  */
 const pageOfCatalog = (condition: string) => `
   SELECT * FROM inventoryItem
@@ -120,10 +119,7 @@ const renewedItems = renewedList<CatalogRecord>({
   storing: (userId, list) => [items.storing(userId, list)],
 });
 
-/**
- * Deletes the old rows of downloaded GTINs. The table has no key, so a new row does not replace the old row of its
- * GTIN.
- */
+/** Deletes the old rows of downloaded GTINs. The table has no key, so a new row does not replace the old row. */
 const removeOldGtins = `
   DELETE FROM gtinToInventoryItem
   WHERE userId = ? AND rowid <= ? AND gtin IN (SELECT value FROM json_each(?))`;
@@ -148,7 +144,7 @@ export const inventoryItem = {
   countGtins: gtins.count,
   renewedGtins,
 
-  /** Returns the item with a scanned GTIN, or null if the GTIN or its item is not stored. */
+  /** Returns null if the GTIN or its item is not stored. */
   async findCatalogNumber(
     userId: Id,
     gtin: string,
@@ -176,7 +172,7 @@ export const inventoryItem = {
   },
 
   /**
-   * Finds an item by its catalog number as printed on the label, without dashes. Returns undefined if several items
+   * Finds an item by its catalog number without dashes, as printed on the label. Returns undefined if several items
    * fit.
    */
   async findWithDashes(

@@ -50,7 +50,6 @@ const table = referenceTable<PhysicianRecord>({
 export const physicians = {
   ...table,
 
-  /** Deletes the list of physicians, and their preference cards. */
   async remove(userId: Id): Promise<void> {
     await Promise.all([table.remove(userId), physiciansPreference.remove(userId)]);
   },
@@ -78,13 +77,12 @@ export const physicians = {
     return executeReader('customer', sql, [userId, physicianId]);
   },
 
-  /** Returns the physician's number in the public registry (NPI), from each of the physician's rows. */
+  /** Returns the number in the public registry (NPI) from each of the physician's rows. */
   selectCrossPId(userId: Id, physicianId: Id): Promise<Pick<Physician, 'nationalProviderId'>[]> {
     const sql = 'SELECT nationalProviderId FROM physicians WHERE userId = ? AND id = ?';
     return executeReader('customer', sql, [userId, physicianId]);
   },
 
-  /** Returns the id of the physician with this number in the registry, or undefined. */
   async selectNewPId(userId: Id, providerId: Id): Promise<number | undefined> {
     const sql =
       'SELECT id FROM physicians WHERE userId = ? AND nationalProviderId = ? ORDER BY rowid LIMIT 1';

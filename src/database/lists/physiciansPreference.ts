@@ -1,7 +1,6 @@
 /**
- * The preference cards: the product systems and items that a physician wants for a procedure. A card applies to one
- * hospital or to all hospitals, and to one branch or to all branches. The table only contains cards that the server
- * has.
+ * The preference cards that the server has: the product systems and items that a physician wants for a procedure. A
+ * card applies to one hospital or to all, and to one branch or to all.
  */
 import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
@@ -52,8 +51,8 @@ interface CardChoice {
 }
 
 /**
- * Returns the preference card, or undefined if the card does not apply to the case. If the card has one row for the
- * hospital of the case and another row for all hospitals, returns the hospital's row.
+ * Returns undefined if the card does not apply to the case. If the card has one row for the hospital of the case and
+ * another row for all hospitals, returns the hospital's row.
  */
 async function findCard({
   userId,
@@ -80,7 +79,7 @@ export const physiciansPreference = {
     removeError: [1117, 'msgErrorDownloadingPhysicians'],
   }),
 
-  /** Adds a card. Rejects if the physician already has the card. */
+  /** Rejects if the physician already has the card. */
   async savePhysician(userId: Id, card: PreferenceCard): Promise<void> {
     const sql = `
       INSERT INTO physiciansPreference (userId, ${columns.join(', ')})
@@ -134,7 +133,7 @@ export const physiciansPreference = {
     return executeReader('customer', sql, [physicianId, branchId, userId, hospitalId ?? '', procedureId]);
   },
 
-  /** Returns the items of the card in their stored form, or an empty text if the card does not apply to the case. */
+  /** Returns an empty text if the card does not apply to the case. */
   async selectInvItems(choice: CardChoice): Promise<string> {
     return (await findCard(choice))?.inventoryItems ?? '';
   },

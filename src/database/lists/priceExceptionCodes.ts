@@ -1,6 +1,6 @@
 /**
  * The reasons for a price that differs from the list price. The app adds the code 0 to each list, for prices without a
- * reason. `count` leaves out this code, because the server's own count does not include it.
+ * reason. `count` leaves out this code, like the server's own count.
  */
 import type { Id } from '../../core/id.ts';
 import { label } from '../../core/labels.ts';
@@ -37,10 +37,7 @@ export const priceExceptionCodes = {
   saveMultiple: (userId: Id, codes: List) => table.saveMultiple(userId, withLocalCode(codes)),
   replaceAll: (userId: Id, codes: List) => table.replaceAll(userId, withLocalCode(codes)),
 
-  /**
-   * Returns the codes. If several codes have the same name, returns only one of them, preferably the code of the
-   * branch.
-   */
+  /** Returns one code for each name, preferably the code of the branch. */
   select(userId: Id, branchId: Id): Promise<PriceCode[]> {
     // SQLite takes the id from the row with the highest value of `max`, which is the row of the branch.
     const sql = `

@@ -9,9 +9,7 @@ export interface ProcedureRecord {
   readonly active: number;
   readonly id: number;
   readonly name: string | null;
-  /**
-   * The id of a single category, despite the plural name. If a procedure has several categories, it has several rows.
-   */
+  /** The id of a single category, despite the plural name. */
   readonly productSystemCategoryIDs: Id | null;
   readonly branchId: number | null;
   readonly salesRepId: number | null;
@@ -38,7 +36,6 @@ export const procedures = {
     removeError: [1120, 'msgErrorDownloadingProcedures'],
   }),
 
-  /** Returns the active procedures. */
   select(userId: Id): Promise<Procedure[]> {
     const sql = `
       SELECT userId, active, id, name, productSystemCategoryIDs, branchId, isMobileAvailabilityCheckAllowed

@@ -1,7 +1,7 @@
 /**
- * The prices of the used units of one case: the case whose prices were loaded last. Each line contains the unit's price
- * on the server, the price from the hospital's contracts, and the user's choice. A line that has an `updatedPrice`
- * counts as changed.
+ * The prices of the used units of the case whose prices were loaded last. Each line contains the unit's price on the
+ * server, the price from the hospital's contracts, and the user's choice. A line with an `updatedPrice` counts as
+ * changed.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader, type SqlValue } from '../commands.ts';
@@ -9,7 +9,7 @@ import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 
 /** The price of a used unit as the server sends it. */
 export interface ServerPrice {
-  /** The id of the used unit on the server. */
+  /** The server's id of the used unit. */
   readonly caseUsageItemId: number;
   readonly catalog: string;
   readonly description?: string | null;
@@ -21,11 +21,11 @@ export interface ServerPrice {
   readonly showCasePricingType?: unknown;
 }
 
-/** The price that the hospital's contracts set for a used unit. All values are texts, as the server sends them. */
+/** The price that the hospital's contracts set for a used unit. */
 export interface ContractPrice {
   readonly catalog: string;
   readonly caseUsageItemId: string;
-  /** Null if no contract sets a price for the unit. */
+  /** Null if no contract sets a price. */
   readonly updatedPrice: string | null;
   readonly priceLookedup: string;
   readonly contractName: string;
@@ -52,11 +52,11 @@ export interface PriceLine
   readonly lotCode: string | null;
   readonly price: number;
   readonly contractName: string | null;
-  /** "true" if the user must answer questions about the case before the price can be looked up, otherwise "false". */
+  /** "true" if the user must answer questions about the case before the price can be looked up. */
   readonly showCasePricingType: string;
 }
 
-/** A line with the name and the settings of the unit's company, and with the name of the discrepancy code. */
+/** A line with the name and the settings of the unit's company. */
 export interface NamedPriceLine extends PriceLine {
   readonly companyName: string | null;
   readonly requireDiscrepancyCodeForPriceOverride: string | null;
@@ -124,7 +124,7 @@ const changes = tableChanges({
     ...save(userId, caseId, prices),
   ],
 
-  /** Stores contract prices. Ignores a price if its catalog number is not the catalog number of the line. */
+  /** Ignores a price if its catalog number is not the catalog number of the line. */
   updateMultiplePrices: (userId: Id, prices: readonly ContractPrice[]): Steps => [
     {
       sql: `
@@ -136,7 +136,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** Stores the chosen price and code of a line. If `price` is null, the line no longer counts as changed. */
+  /** If `price` is null, the line no longer counts as changed. */
   updateNewSellingPriceToItem: (
     userId: Id,
     price: number | null,
@@ -149,7 +149,7 @@ const changes = tableChanges({
     },
   ],
 
-  /** Sets prices to zero, and deletes the discrepancy codes. Lines with cap type 1 or 3 keep their codes. */
+  /** Sets prices to zero, and deletes the discrepancy codes, except for lines with cap type 1 or 3. */
   updateNewSellingPriceToItemZeroAll: (
     userId: Id,
     lines: readonly Pick<PriceLine, 'caseUsageItemId'>[],

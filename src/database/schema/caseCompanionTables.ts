@@ -1,6 +1,6 @@
 /**
- * Tables for everything else that belongs to a case, such as signatures, kits, photos and notes. Their keys contain the
- * user, because two users of one device may have the same case.
+ * Tables for everything else that belongs to a case. Their keys contain the user, because two users of one device may
+ * have the same case.
  */
 
 /** The signatures on the usage of a case: those of the sales representative and of the hospital (`account`). */
@@ -59,7 +59,6 @@ export const casePhotoListTable = `CREATE TABLE IF NOT EXISTS casePhotoList (
   PRIMARY KEY (userId, caseId, photoID)
 )`;
 
-/** The picture of a photo. */
 export const casePhotoDataTable = `CREATE TABLE IF NOT EXISTS casePhotoData (
   userId INTEGER NOT NULL,
   photoID INTEGER NOT NULL,
@@ -83,10 +82,7 @@ export const waitingPhotosTable = `CREATE TABLE IF NOT EXISTS waitingPhotos (
   isDropped BOOLEAN DEFAULT 0 NOT NULL
 )`;
 
-/**
- * A field of a case that the user has changed and that is unsent. `known` lists the values that are expected on the
- * server.
- */
+/** An unsent change of a field. `known` lists the values that are expected on the server. */
 export const unsentFieldsTable = `CREATE TABLE IF NOT EXISTS unsentFields (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
@@ -103,9 +99,7 @@ export const caseEntriesTable = `CREATE TABLE IF NOT EXISTS caseEntries (
   PRIMARY KEY (userId, caseId)
 )`;
 
-/**
- * Describes what the user has entered, but not saved, on pages with their own save button. `caseId` is the open case.
- */
+/** Describes what the user has entered, but not saved, on pages with their own save button. */
 export const unfinishedPagesTable = `CREATE TABLE IF NOT EXISTS unfinishedPages (
   userId INTEGER PRIMARY KEY NOT NULL,
   caseId INTEGER,
@@ -113,10 +107,7 @@ export const unfinishedPagesTable = `CREATE TABLE IF NOT EXISTS unfinishedPages 
   scans TEXT NOT NULL DEFAULT ''
 )`;
 
-/**
- * A notice that the user has not read. If `isOfUnsent` is 1, the notice is about unsent work: a case, or units counted
- * in `place`. Such a notice is outdated as soon as the server has accepted this work.
- */
+/** A notice that the user has not read. `database/case/unreadNotices.ts` explains `place` and `isOfUnsent`. */
 export const unreadNoticesTable = `CREATE TABLE IF NOT EXISTS unreadNotices (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
@@ -133,10 +124,7 @@ export const keptCasesTable = `CREATE TABLE IF NOT EXISTS keptCases (
   PRIMARY KEY (userId, caseId)
 )`;
 
-/**
- * A preference card that the user wants to create from a case. The server is asked to create the card after it has
- * accepted the case.
- */
+/** A preference card that the user wants to create from a case. The server creates the card after the case was sent. */
 export const preferenceWishesTable = `CREATE TABLE IF NOT EXISTS preferenceWishes (
   userId INTEGER NOT NULL,
   caseId INTEGER NOT NULL,
@@ -173,7 +161,6 @@ export const caseShippingInstructionsTable = `CREATE TABLE IF NOT EXISTS caseShi
   PRIMARY KEY (userId, id)
 )`;
 
-/** A note in a case. */
 export const caseNotesTable = `CREATE TABLE IF NOT EXISTS caseNotes (
   userId INTEGER NOT NULL,
   noteId INTEGER NOT NULL,

@@ -1,6 +1,5 @@
 /** Tables for the catalog, and for the stock of each location. */
 
-/** An item of the catalog. */
 export const inventoryItemTable = `CREATE TABLE IF NOT EXISTS inventoryItem (
   userId INTEGER NOT NULL,
   id INTEGER NOT NULL,
@@ -17,10 +16,7 @@ export const inventoryItemTable = `CREATE TABLE IF NOT EXISTS inventoryItem (
   PRIMARY KEY (userId, id)
 )`;
 
-/**
- * The index for searches in the catalog. It contains all columns that a search reads, and is sorted in the order in
- * which the items are shown.
- */
+/** Contains all columns that a search in the catalog reads, in the order in which the items are shown. */
 export const inventoryItemIndex = `CREATE INDEX IF NOT EXISTS inventoryItemSearch
   ON inventoryItem (userId, catNum, description, capItem)`;
 
@@ -32,7 +28,7 @@ export const gtinToInventoryItemTable = `CREATE TABLE IF NOT EXISTS gtinToInvent
   FOREIGN KEY (inventoryItemId) REFERENCES inventoryItem (id)
 )`;
 
-/** Finds the item of a GTIN quickly, because the user waits for the result after each scan. */
+/** Makes the search for a GTIN fast, because the user waits for the result after each scan. */
 export const gtinToInventoryItemIndex =
   'CREATE INDEX IF NOT EXISTS gtinToInventoryItemByGtin ON gtinToInventoryItem (userId, gtin)';
 
@@ -53,8 +49,7 @@ export const warehouseInventoryTable = `CREATE TABLE IF NOT EXISTS warehouseInve
 )`;
 
 /**
- * The progress of a list that is downloaded in batches. `list` is the name of the list's table. `renewedList.ts`
- * creates this table for the first download.
+ * The progress of a list that is downloaded in batches: see `renewedList.ts`. `list` is the name of the list's table.
  */
 export const unfinishedListsTable = `CREATE TABLE IF NOT EXISTS unfinishedLists (
   userId INTEGER NOT NULL,

@@ -1,7 +1,4 @@
-/**
- * Tables for inventory counts. `committedToServer` is 1 if the server has accepted the unit, 2 if the last commit has
- * failed, and otherwise 0. `wasSent` is 1 if the unit was sent, even if no answer arrived.
- */
+/** Tables for inventory counts. `counts/countTable.ts` explains `committedToServer` and `wasSent`. */
 
 /** A unit that was scanned in an inventory count at a hospital. */
 export const inventoryCountTable = `CREATE TABLE IF NOT EXISTS inventoryCount (

@@ -2,8 +2,8 @@
  * Tables for the lists that the server sends, for example hospitals and physicians.
  *
  * A column with ids contains a text with "," between the ids, even if the column is declared as INTEGER. Tables without
- * a key accept the same row twice, so a user's list must always be replaced as a whole. If several users share a phone,
- * each user has separate rows. So a download for one user never deletes rows that another user needs off line.
+ * a key accept the same row twice, so a user's list must always be replaced as a whole. Each user of a shared phone has
+ * separate rows, so that a download never deletes rows that another user needs off line.
  */
 
 /** A procedure (type of surgery) that a branch offers. */
@@ -42,7 +42,6 @@ export const coverageRepsTable = `CREATE TABLE IF NOT EXISTS coverageReps (
   branchId INTEGER NOT NULL
 )`;
 
-/** A physician of a branch. */
 export const physiciansTable = `CREATE TABLE IF NOT EXISTS physicians (
   userId INTEGER NOT NULL,
   fullName TEXT NOT NULL,
@@ -56,7 +55,6 @@ export const physiciansTable = `CREATE TABLE IF NOT EXISTS physicians (
   physicianPreferenceId INTEGER
 )`;
 
-/** A preference card of a physician. */
 export const physiciansPreferenceTable = `CREATE TABLE IF NOT EXISTS physiciansPreference (
   userId INTEGER NOT NULL,
   fullName TEXT NOT NULL,
@@ -73,7 +71,6 @@ export const physiciansPreferenceTable = `CREATE TABLE IF NOT EXISTS physiciansP
   PRIMARY KEY (userId, id, physicianPreferenceId, procedureId, hospitalId, branchId)
 )`;
 
-/** A hospital of a branch. */
 export const hospitalsTable = `CREATE TABLE IF NOT EXISTS hospitals (
   userId INTEGER NOT NULL,
   id INTEGER NOT NULL,
@@ -102,7 +99,6 @@ export const addressesTable = `CREATE TABLE IF NOT EXISTS addresses (
   PRIMARY KEY (userId, id, branchId, salesRepId)
 )`;
 
-/** A product system of a branch. */
 export const productSystemsTable = `CREATE TABLE IF NOT EXISTS productSystems (
   userId INTEGER NOT NULL,
   description TEXT,
@@ -112,7 +108,6 @@ export const productSystemsTable = `CREATE TABLE IF NOT EXISTS productSystems (
   PRIMARY KEY (id, branchId, userId)
 )`;
 
-/** A category of product systems. */
 export const prodSystemCatsTable = `CREATE TABLE IF NOT EXISTS prodSystemCats (
   userId INTEGER NOT NULL,
   id INTEGER NOT NULL,

@@ -1,6 +1,5 @@
 /** Tables for the sign-ins, the downloads and the choices of each user. */
 
-/** The stored login record of one user for this customer. */
 export const loginTable = `CREATE TABLE IF NOT EXISTS login (
   customer TEXT NOT NULL,
   userId INTEGER NOT NULL,
@@ -63,7 +62,7 @@ export const loadedDaysTable = `CREATE TABLE IF NOT EXISTS loadedDays (
   PRIMARY KEY (userId, view, day)
 )`;
 
-/** The app neither writes nor reads this table. */
+/** The app does not use this table. */
 export const errorTable = `CREATE TABLE IF NOT EXISTS error (
   id INTEGER PRIMARY KEY AUTOINCREMENT,
   userId INTEGER NOT NULL,

@@ -1,7 +1,7 @@
 /**
  * The user who is signed in. The record is kept after signing out, so that the same user can sign in off line. Local
- * storage is not encrypted, so the record does not contain the server's session id. The session id is kept in memory,
- * and in the login record of the encrypted database.
+ * storage is not encrypted, so the server's session id is only kept in memory, and in the login record of the encrypted
+ * database.
  */
 import { isSameId } from '../../core/id.ts';
 import { readRecord, writeRecord } from '../storedRecord.ts';
@@ -23,7 +23,7 @@ export interface Session {
   readonly language: string;
 }
 
-/** Identifies a user. The id alone is not enough, because users of different customers can have the same id. */
+/** Identifies a user. Users of different customers can have the same id. */
 export type User = Pick<Session, 'customer' | 'userId'>;
 
 export const isSameUser = (one: User, other: User): boolean =>
@@ -51,10 +51,7 @@ export const currentSession = {
     writeRecord(key, stored);
   },
   reset: (): void => currentSession.save(nobody),
-  /**
-   * Throws if another session has begun after the session with this id. Call this before continuing work that may have
-   * outlived its session.
-   */
+  /** Throws if another session has begun. Call this before continuing work that may have outlived its session. */
   require(sessionId: string): void {
     if (currentSession.select().sessionId !== sessionId) throw new Error('Somebody has signed in since.');
   },

@@ -22,7 +22,6 @@ interface SignOnRow {
   readonly ssoTimeout: string;
   /** In milliseconds since 1970. */
   readonly lastLogin: string;
-  /** The name with which the user signs in. */
   readonly userId: string;
 }
 
@@ -35,10 +34,9 @@ export const customers = {
 
   selected: (customer: string): void => localEntries.setItem(selectedKey, customer),
 
-  /** Returns an empty text if no customer is selected. */
   getSelected: (): string => localEntries.getItem(selectedKey) ?? '',
 
-  /** Stores the address of the customer's sign-on page, and deletes the user of an earlier sign-on. */
+  /** Deletes the user of an earlier sign-on. */
   saveCustomerSSO: (customer: string, ssoURL: string, seconds: number) =>
     run(
       "INSERT OR REPLACE INTO ssodata (customer, ssoURL, ssoTimeout, lastLogin, userId) VALUES (?, ?, ?, '', '')",
@@ -53,7 +51,7 @@ export const customers = {
     return row ?? null;
   },
 
-  /** Stores the user and the time of a sign-on, and for how many seconds the sign-on is valid. */
+  /** Stores the user, the time of a sign-on, and for how many seconds it is valid. */
   updateSSOTimeOut: (customer: string, userId: string, seconds: number) =>
     run(
       'UPDATE ssodata SET ssoTimeout = ?, userId = ?, lastLogin = ? WHERE customer = ?',

@@ -65,8 +65,8 @@ export const digest = (secret: string) => bytesToHex(md5(utf8ToBytes(secret)));
 
 export const login = {
   /**
-   * Opens the customer's database, or creates it for a new customer, and stores the login record there. `parameters`
-   * are the values that the user has entered, with "," between them.
+   * Stores the login record in the customer's database, which is created for a new customer. `parameters` are the
+   * values that the user has entered, with "," between them.
    */
   async save(record: LoginRecord): Promise<void> {
     const opening = createCustomer(record.customer);
@@ -75,8 +75,7 @@ export const login = {
     try {
       await executeNonQuery('customer', replaceInto('login', columns), values);
     } catch (error) {
-      // If the database could not be opened, report the reason. In this case, `error` only says that no database is
-      // open.
+      // If the database could not be opened, report the reason. `error` only says that no database is open.
       throw (await opening) ?? error;
     }
     await historyLogin.save(record.userId, record.sessionId);

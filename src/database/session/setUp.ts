@@ -4,9 +4,7 @@ import { readRecord, writeRecord } from '../storedRecord.ts';
 const key = 'setUp';
 
 export interface Preferences {
-  /**
-   * Whose cases are downloaded: the user's own cases, the cases that the user covers for others, both, or all cases.
-   */
+  /** Whose cases are downloaded: the user's own, those that the user covers for others, both, or all cases. */
   readonly caseDownloads: 'mine' | 'coverageRep' | 'both' | 'all';
   readonly appMode: 'onLine' | 'offLine';
   /** True if the items in the kits of the cases are downloaded too. */
@@ -78,7 +76,6 @@ export const setUp = {
     });
   },
 
-  /** Changes the given preferences and keeps the others. */
   change(changes: Partial<Preferences>): void {
     setUp.set({ ...(setUp.get() ?? defaultPreferences), ...changes });
   },

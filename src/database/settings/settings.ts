@@ -1,7 +1,6 @@
 /**
- * The settings of the user's branches, with one row for each branch. The server sends them in two replies. The first
- * reply contains a record for each branch. The second reply contains the values of the default manufacturer, which
- * apply to all branches and replace the values from the branch records.
+ * The settings of the user's branches, with one row for each branch. The server sends them in two replies: a record for
+ * each branch, and the values of the default manufacturer, which replace the values of all branches.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader, executeTransaction, type SqlValue } from '../commands.ts';
@@ -11,14 +10,13 @@ import { unsent } from '../unsentCases.ts';
 /** A record as the server sends it. */
 export type ServerRecord = Readonly<Record<string, unknown>>;
 
-/** Returns the value of a column. */
 type Source = (record: ServerRecord) => SqlValue;
 
 const received = (field: string) => (record: ServerRecord) => record[field] as SqlValue;
 const switched = (field: string) => (record: ServerRecord) => serverSwitch(record[field]);
 const dateText = (field: string) => (record: ServerRecord) => (record[field] || '') as string;
 
-/** Describes columns that have the same name as the field of the server's record. */
+/** Describes columns that have the name of the field in the server's record. */
 function same<Name extends string>(source: (field: string) => Source, ...names: Name[]) {
   return Object.fromEntries(names.map((name) => [name, source(name)])) as Record<Name, Source>;
 }
@@ -107,14 +105,14 @@ export type BranchSettings = { readonly [Name in Column]: string | number | null
 };
 
 /**
- * `isListed` is 1 if the latest list contains the branch. A branch that is no longer in the list keeps its row, because
- * stored cases may still need its settings.
+ * `isListed` is 1 if the latest list contains the branch. Other branches keep their rows, because stored cases may
+ * still need their settings.
  */
 const branchNames = ['isListed', ...Object.keys(branchColumns)];
 
 /**
- * Columns that are not overwritten if the branch already has a row. Only `storeManufacturer` changes their stored
- * values, so that `flagOtherPOs` can compare the manufacturer's old and new value.
+ * Columns that are not overwritten if the branch already has a row. `storeManufacturer` changes them, after
+ * `flagOtherPOs` has compared the manufacturer's old and new value.
  */
 const keptNames = ['businessUnitIOEnabled'];
 
@@ -132,9 +130,8 @@ const storeManufacturer = `
   WHERE userId = ?`;
 
 /**
- * Flags all cases for a new download if `businessUnitIOEnabled` changes. This setting decides whether a case is stored
- * with one PO, or with one PO for each company. Unsent cases are not flagged, because they are downloaded anyway after
- * they were sent.
+ * Flags all cases for a new download if `businessUnitIOEnabled` changes. This setting decides whether a case has one
+ * PO, or one PO for each company. Unsent cases are downloaded anyway after they were sent.
  */
 const flagOtherPOs = `
   UPDATE caseHeaders SET updateDetail = 1
@@ -146,10 +143,7 @@ async function first<R>(sql: string, ...values: readonly Id[]): Promise<R | unde
 }
 
 export const settings = {
-  /**
-   * Stores the records of all branches, or none if one of them fails. Branches that are no longer in the list keep
-   * their rows, because stored cases may still need their settings.
-   */
+  /** Stores the records of all branches, or none if one of them fails. */
   saveMultiple(userId: Id, branches: readonly ServerRecord[]): Promise<void> {
     return executeTransaction('customer', [
       { sql: 'UPDATE settings SET isListed = 0 WHERE userId = ?', values: [userId] },

@@ -2,7 +2,7 @@
 import { isSameRFID } from '../../core/text.ts';
 import type { SqlValue } from '../commands.ts';
 
-/** Replaces some characters with blanks, because they have a special meaning in the packed texts for the server. */
+/** Replaces characters that have a special meaning in the packed texts for the server. */
 export const plain = (text: unknown): string => String(text ?? '').replace(/[\\"|]/g, ' ');
 
 interface Item {
@@ -11,12 +11,12 @@ interface Item {
   readonly rfid: SqlValue;
 }
 
-/** Returns the catalog number in capital letters, because upper and lower case make no difference. */
+/** Upper and lower case make no difference. */
 export const numberOf = ({ catalog }: Pick<Item, 'catalog'>): string => plain(catalog).toUpperCase();
 
 export const itemOf = (one: Pick<Item, 'catalog' | 'lotCode'>): string =>
   `${numberOf(one)}|${plain(one.lotCode).toUpperCase()}`;
 
-/** True if number, lot and RFID tag are the same. Two different tags always belong to two physical items. */
+/** Two different tags always belong to two physical items. */
 export const isSameItem = (one: Item, other: Item): boolean =>
   itemOf(one) === itemOf(other) && isSameRFID(String(one.rfid ?? ''), String(other.rfid ?? ''));

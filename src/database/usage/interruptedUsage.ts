@@ -1,7 +1,7 @@
 /**
  * The changes to used units that were not saved when the user was signed out or the phone ended the app. The app saves
- * them at the next sign-in, so leaving the case without saving does not undo them any more. When the user leaves the
- * case, the app shows a message about this once.
+ * them at the next sign-in, so leaving the case without saving does not undo them. When the user leaves the case, a
+ * message says this once.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
@@ -24,8 +24,8 @@ const choices = (unit: string) =>
 export const interruptedUsage = {
   ...tableChanges({
     /**
-     * Saves all unsaved changes to the user's units, and records these changes in the table `interruptedUsage`. Must
-     * not be called while the user has a case open.
+     * Saves all unsaved changes to the user's units, and records these changes. Must not be called while a case is
+     * open.
      */
     saveAll: (userId: Id): Steps =>
       [

@@ -1,7 +1,6 @@
 /**
  * Finds out what the user has changed in a unit that the server has. The first change stores the server's values in
- * `serverValues`. So a send changes only what the user has changed, and keeps, for example, a lot that a colleague has
- * corrected.
+ * `serverValues`. So a send keeps, for example, a lot that a colleague has corrected.
  */
 import { type Claim, judge, showsArrival } from '../../core/claims.ts';
 import type { SqlValue } from '../commands.ts';
@@ -82,8 +81,8 @@ const valuesOnServer = ({ serverValues, sentValues }: UsageRow): readonly Choice
 ];
 
 /**
- * True if the line has the price, the note and the addresses that are expected on the server for this unit. If the
- * server has several lines of the same item, such a line is preferred.
+ * True if the line has the values that are expected on the server for this unit. If the server has several lines of the
+ * same item, such a line is preferred.
  */
 export function hasSameChoices(line: Choices, unit: UsageRow): boolean {
   const known = valuesOnServer(unit);
@@ -158,7 +157,7 @@ export function judgeChoices(line: Choices, unit: UsageRow): Judged {
   };
 }
 
-/** Returns the server's line with the user's changes. The kit item is not changed here, but in `usagePlan.ts`. */
+/** Returns the server's line with the user's changes. `usagePlan.ts` changes the kit item. */
 export function layChanges<Line extends Choices & { readonly unitListPrice: SqlValue }>(
   line: Line,
   unit: UsageRow,

@@ -78,7 +78,6 @@ const editedColumns = [
 type EditedUsage = Readonly<Record<(typeof editedColumns)[number], SqlValue>>;
 
 export interface KitLink {
-  /** The row id of the unit. */
   readonly id: number;
   /** The id of the kit item, or an empty text if the unit is not from a kit. */
   readonly kitItemId: number | '';
@@ -211,7 +210,6 @@ const changes = tableChanges({
     },
   ],
 
-  /** Marks units as accepted by the server. */
   commit: (units: readonly Pick<UsageRow, 'id'>[]): Steps => [
     {
       sql: 'UPDATE usage SET committedToServer = 1, serverValues = NULL, sentValues = NULL WHERE id = ?',
@@ -220,9 +218,7 @@ const changes = tableChanges({
     },
   ],
 
-  /**
-   * Records that the server has used the list price for these accepted units. The next upload sends the user's price.
-   */
+  /** Records that the server has used the list price for these units. The next upload sends the user's price. */
   setListPriceOnServer: (units: readonly Pick<UsageRow, 'id'>[]): Steps => [
     {
       sql: `
@@ -235,8 +231,8 @@ const changes = tableChanges({
   ],
 
   /**
-   * Sets `usageItemId` to 0 before an upload, because the server may have the units from then on. If the server refuses
-   * the upload, the caller sets null again. `sending`: the number of the upload.
+   * Sets `usageItemId` to 0 before an upload, because the server may have the units from then on, or back to null if
+   * the server refuses the upload. `sending`: the number of the upload.
    */
   setSent: (units: readonly Pick<UsageRow, 'id'>[], usageItemId: 0 | null, sending = 0): Steps => [
     {
@@ -287,7 +283,6 @@ const changes = tableChanges({
     { sql: removeDoubled, values: [userId, caseId] },
   ],
 
-  /** Flags units whose catalog number the server does not know. */
   updateInvalidCatalogFlag: (userId: Id, caseId: Id, catalogs: readonly string[]): Steps => [
     {
       sql: `

@@ -68,7 +68,6 @@ export interface UsageLine extends UsageColumns, AddressNames {
   readonly id: string;
   /** The number of units. */
   readonly quantity: number;
-  /** The description of the item in the catalog. */
   readonly catalogDescription: string | null;
 }
 
@@ -112,8 +111,8 @@ export const usageReads = {
   },
 
   /**
-   * Returns the units in the order in which they were entered. Units that have a server id are sorted by the server id,
-   * because a download changes their row ids.
+   * Returns the units in the order in which they were entered. Units with a server id are sorted by this id, because a
+   * download changes their row ids.
    */
   selectGroupSync(userId: Id, caseId: Id): Promise<UsageRow[]> {
     const sql = `
@@ -140,14 +139,14 @@ export const usageReads = {
     return executeReader('customer', sql, [userId, caseId]);
   },
 
-  /** Returns the number of units, or null if the case has no usage. */
+  /** Returns null if the case has no usage. */
   async count(userId: Id, caseId: Id): Promise<number | null> {
     const sql = 'SELECT sum(quantity) AS count FROM usage WHERE userId = ? AND caseId = ?';
     const [row] = await executeReader<{ count: number | null }>('customer', sql, [userId, caseId]);
     return row?.count ?? null;
   },
 
-  /** Returns true if the case has units that only this device has, as far as the app knows. */
+  /** True if the case has units that only this device has, as far as the app knows. */
   async hasOwn(userId: Id, caseId: Id): Promise<boolean> {
     const sql = `
       SELECT 1 FROM usage
@@ -157,7 +156,7 @@ export const usageReads = {
     return (await executeReader('customer', sql, [userId, caseId])).length > 0;
   },
 
-  /** Returns true if the server has accepted units whose ids this device does not know yet. */
+  /** True if the server has accepted units whose ids this device does not know yet. */
   async lacksIds(userId: Id, caseId: Id): Promise<boolean> {
     const sql = `
       SELECT 1 FROM usage

@@ -131,7 +131,8 @@ const storeManufacturer = `
 
 /**
  * Flags all cases for a new download if `businessUnitIOEnabled` changes. This setting decides whether a case has one
- * PO, or one PO for each company. Unsent cases are downloaded anyway after they were sent.
+ * PO, or one PO for each company. Unsent cases are not flagged, because they are downloaded anyway after they were
+ * sent.
  */
 const flagOtherPOs = `
   UPDATE caseHeaders SET updateDetail = 1

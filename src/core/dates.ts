@@ -116,7 +116,7 @@ const centralTime = [-5, -6] as const;
 
 /**
  * Returns a date that shows the day and the hour on the server's clock. For example, at 12:00 in New York, the result
- * for a server in Los Angeles is 9:00 in New York, and not the present moment.
+ * for a server in Los Angeles is 9:00 in New York, which is three hours ago.
  */
 export function convertToServerTimeZone(zoneName: string, now = new Date()): Dayjs {
   const [summer, winter] = serverZones[zoneName] ?? centralTime;

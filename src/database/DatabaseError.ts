@@ -36,8 +36,8 @@ export class DatabaseError extends Error {
 }
 
 /**
- * True if the error is of this kind, which is the low byte of a SQLite code. For example, 266 is an IO_ERROR (10) that
- * occurred while reading.
+ * True if the error is of this kind. The kind is the low byte of a SQLite code. For example, 266 is an IO_ERROR (10)
+ * that occurred while reading.
  */
 export function isOfKind(code: DatabaseErrorCode, kind: keyof typeof RESULT_CODE): boolean {
   return typeof code === 'number' && (code & 0xff) === RESULT_CODE[kind];

@@ -32,8 +32,8 @@ export function requireOpen(customer: string): void {
 
 /**
  * Opens the customer's database, and closes the database that was open before. Callers do not need to wait, because all
- * later calls run after the tables were created. Tables from another build of the app are created again with their
- * unsent rows. If this fails, shows the error to the user and resolves with the error.
+ * later calls run after the tables were created. Tables from another build of the app are created again, and only their
+ * unsent rows are kept. If this fails, shows the error to the user and resolves with the error.
  */
 export async function createCustomer(customer: string): Promise<DatabaseError | undefined> {
   const name = databaseName(customer);

@@ -1,4 +1,4 @@
-/** The device on which the app runs. All devices use the same build, but some pages are different on a desktop. */
+/** The device on which the app runs. Some pages are different on a desktop. */
 
 type PlatformName = 'Android' | 'iOS' | 'PC';
 

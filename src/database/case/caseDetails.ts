@@ -31,8 +31,8 @@ const fromHeader = [
   'survey',
 ];
 /**
- * The columns that are read from the full row. The `usageTimestamp` in the header row may be newer than the stored
- * usage.
+ * The columns that are read from the full row. `usageTimestamp` is one of them, because the time stamp in the header
+ * row may be newer than the stored usage.
  */
 const fromFullRow = columnNames('caseDetailFull').filter(
   (column) =>

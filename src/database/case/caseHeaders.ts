@@ -35,7 +35,7 @@ const changes = tableChanges({
 
   /**
    * Sets or removes the mark "*" of the case `caseId`. `_formerId` is not used. If the case to mark is not on the
-   * device, the whole transaction fails. Otherwise its changes would be stored without a mark, and never be sent.
+   * device, the whole transaction fails. Otherwise the changes would be stored without a mark, and never be sent.
    */
   updateNoSave: (userId: Id, _formerId: Id, caseId: Id, noSave: '*' | ''): Steps => [
     ...(noSave

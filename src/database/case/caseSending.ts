@@ -1,8 +1,9 @@
 /**
  * Stores how far the sending of a case has come, because the app may be closed at any point:
  *
- * - `updateDetail` of the header row is 2 while the case is being sent. Every change of the case resets it to 0. If the
- *   value is not 2 at the end of the send, the mark "*" stays, so that the next send contains the later change.
+ * - `updateDetail` of the header row is 2 while the case is being sent. Every change of the case resets this value to
+ *   0. If the value is not 2 at the end of the send, the mark "*" stays, so that the next send contains the later
+ *   change.
  * - `noSave` of the full row contains what was sent, until the server answers. Without an answer, the next send first
  *   finds out whether the server has the case.
  *

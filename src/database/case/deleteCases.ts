@@ -52,7 +52,7 @@ export function removeDeletedCase(userId: Id, caseId: Id): Promise<void> {
     isSameId(caseId, caseInUse.id())
       ? []
       : [
-          // Without removing the mark first, `deletion` would keep the kit items and photos of the case.
+          // Remove the mark first. Otherwise `deletion` would keep the kit items and photos of the case.
           ...caseHeaders.steps.updateNoSave(userId, caseId, caseId, ''),
           ...deletion('SELECT ?2', [userId, caseId]),
           ...dropSteps(userId, caseId),

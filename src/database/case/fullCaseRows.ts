@@ -22,7 +22,7 @@ export const joinFullRow = `
   JOIN caseDetailFull f
     ON f.id = h.id AND f.userId = ifnull((${ownRow('h.id', 'h.userId')}), (${othersRow('h.id')}))`;
 
-/** Selects another user whose row of case `?2` can be used, or null if user `?1` has an own row. */
+/** Selects another user whose row of case `?2` can be used, or null if user `?1` already has a row. */
 const lender = `(SELECT userId FROM (${othersRow('?2')}) WHERE NOT EXISTS (${ownRow('?2', '?1')}))`;
 
 /**

@@ -55,8 +55,8 @@ const changes = tableChanges({
   ): Steps => [replaceRows('loanerBankRequest', { userId, caseId }, localFields, [request])],
 
   /**
-   * Replaces the device's request with the server's request. If the server has none, deletes the device's request only
-   * if the server had accepted it before.
+   * Replaces the device's request with the server's request. If the server has no request, deletes the device's request
+   * only if the server had accepted it before.
    */
   replaceAccepted: (userId: Id, caseId: Id, request: LoanerBankRequest | undefined): Steps => [
     {

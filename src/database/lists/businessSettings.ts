@@ -13,7 +13,7 @@ export interface Company {
   readonly id: number;
   readonly manufacturerId: number;
   readonly name: string;
-  /** "true" or "false". The table stores the server's texts unchanged. */
+  /** "true" or "false". The server sends switches as texts. */
   readonly active: string;
   readonly orderIntegrationEnabled?: string | null;
   readonly useHospitalSystemErp?: string | null;

@@ -16,7 +16,7 @@ export const inventoryItemTable = `CREATE TABLE IF NOT EXISTS inventoryItem (
   PRIMARY KEY (userId, id)
 )`;
 
-/** Contains all columns that a search in the catalog reads, in the order in which the items are shown. */
+/** Contains all columns that a search in the catalog reads, and is sorted in the order in which the items are shown. */
 export const inventoryItemIndex = `CREATE INDEX IF NOT EXISTS inventoryItemSearch
   ON inventoryItem (userId, catNum, description, capItem)`;
 

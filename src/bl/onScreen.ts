@@ -22,9 +22,7 @@ export const onScreen = {
    */
   question: signal<[question: Question, answered: (position: number) => unknown]>(),
 
-  /**
-   * Raised when a case was deleted, or when saving a case took longer than expected. The case list is then read again.
-   */
+  /** Raised to read the case list again: a case was deleted, or saving a case took longer than expected. */
   casesRemoved: signal(),
 
   /** Raised when the user is signed out after a long time without a touch. The value is the number of the message. */

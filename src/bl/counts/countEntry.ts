@@ -38,7 +38,7 @@ async function submit(entry: EnteredTexts, save: Save): Promise<ScanOutcome> {
   } catch (thrown) {
     const error = thrown as NumberedError;
     if (error.number === unknownItem) return { result: 'refused', errors: [error] };
-    // Show the whole barcode in the catalog field, because it can also contain the GTIN and the expiry date.
+    // Show the whole barcode in the catalog field, because the barcode can also contain the GTIN and the expiry date.
     const texts = await asPrinted(entry, countSettings()).catch(() => entry);
     const { lot } = readItem(texts, countSettings());
     return { result: 'refused', errors: [error], left: { catalog: entry.catalog, lot, rfid: '' } };

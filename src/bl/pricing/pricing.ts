@@ -1,4 +1,4 @@
-/** Reads and changes the prices of the used units in the open case, which are sent with the usage. */
+/** Reads and changes the prices of the used units in the open case. The prices are sent with the usage. */
 import type { Id } from '../../core/id.ts';
 import { type PriceCode, priceExceptionCodes } from '../../database/lists/priceExceptionCodes.ts';
 import { hasCappedPrice, notesOf } from '../../database/usage/unitChanges.ts';

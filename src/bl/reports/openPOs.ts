@@ -172,8 +172,7 @@ export async function findReplacedPO(kind: POReport, row: OpenPO, po: string): P
 
 /**
  * Returns false if the server has not accepted the PO, or if the user has entered another PO in the meantime. Also
- * stores an accepted PO on the device, because the next upload of an unsent case could otherwise replace it by an older
- * PO.
+ * stores an accepted PO on the device, because the next upload of an unsent case could otherwise send an older PO.
  */
 export async function updateCasePO(kind: POReport, row: OpenPO, po: string): Promise<boolean> {
   const session = currentSession.select();

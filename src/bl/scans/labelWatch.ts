@@ -16,8 +16,8 @@ const outOfSightAfter = 1500;
 /** The shortest time in which the user can replace one label with another. */
 const shortestSwap = 600;
 /**
- * The longest time that is counted between two pictures. A longer pause means that the app was hidden, and not the
- * label.
+ * The longest time that is counted between two pictures. Even the slowest phone needs less. A longer pause means that
+ * the app was hidden, and not the label.
  */
 const longestPause = 1000;
 /**
@@ -74,9 +74,9 @@ const wordsFor = ({ says, leftOut, catalog, lotCode }: Label) =>
   says === 'lot' ? message('msgLotWithoutItem', lotCode) : (leftOut ?? message('msgItemWithoutLot', catalog));
 
 /**
- * Returns the label whose barcodes are clearly nearest to the middle of the picture. The barcodes can be in a corner of
- * the label, so they need not be in the middle themselves. If all barcodes are far from the middle, they may be on
- * another box, while a reflection hides the intended box.
+ * Returns the label whose barcodes are clearly nearest to the middle of the picture. The barcodes need not be in the
+ * middle, because they can be in a corner of the label. Returns undefined if all barcodes are far from the middle. A
+ * reflection may then hide the intended box, and the barcodes may be on another box.
  */
 function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | undefined {
   const placeOf = ({ allCodes }: Label): Point => {
@@ -114,7 +114,7 @@ export function createLabelWatch(
   let entered: { readonly label: Label; seen: number; isBack: boolean }[] = [];
   let held: Held | undefined;
   let missed: readonly Label[] = [];
-  /** The label in the middle of the picture, if it was already added. */
+  /** The label in the middle of the picture, if already added. */
   let shownAgain: Label | undefined;
   /** True if a lot fits the waiting item, but is too far away to be added at once. */
   let isLotApart = false;
@@ -191,7 +191,7 @@ export function createLabelWatch(
     const proximity = Math.max(...lengths) / 3;
     const labels = await read(codes, proximity);
     const clear = labels.filter((label) => kindOfLabel(label) !== 'plain');
-    // Ignore plain barcodes beside GS1 or HIBC barcodes. They repeat a part of the label, or are from the hospital.
+    // Beside GS1 or HIBC barcodes, ignore plain barcodes, which repeat a part of the label or are from the hospital.
     return labels.filter(
       (label) =>
         clear.includes(label) || !clear.some((one) => areNear(one.allCodes, label.allCodes, proximity)),

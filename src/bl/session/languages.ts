@@ -72,7 +72,6 @@ async function fetchBundleFile(baseUrl: string, locale: string): Promise<string>
   }
 }
 
-/** Returns a text with one line for each label. */
 function mergeBundles(files: readonly string[]): string {
   const lines = new Map<string, string>();
   for (const line of files.flatMap((file) => file.split(/\r?\n/))) {

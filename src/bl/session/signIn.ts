@@ -1,4 +1,4 @@
-/** Runs all steps of a sign-in, from the tap on Sign In to the first page that the user sees. */
+/** Runs all steps of a sign-in, from the tap on Sign In to the first page. */
 import { log } from '../../core/log.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { currentSession } from '../../database/session/currentSession.ts';

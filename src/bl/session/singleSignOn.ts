@@ -62,7 +62,7 @@ const owedSignOut = {
 
   address: (customer: string): string | null => localEntries.getItem(owedSignOut.key(customer)),
 
-  /** Returns false if the sign-out address cannot be opened. Call this in the handler of a tap. */
+  /** Returns false if the sign-out address cannot be opened. Call this directly in the handler of a tap. */
   open({ customer, address }: SignOn): boolean {
     localEntries.setItem(owedSignOut.key(customer), address);
     const isOpen = checkConnection() !== 'offline' && openSignOutWindow(`${address}&logout`);
@@ -132,8 +132,8 @@ const isBlocked = () =>
   new NumberedError(undefined, 'The sign-on page could not be opened. Allow pop-ups for this app.');
 
 /**
- * Opens the sign-on page, and deletes the result of an earlier sign-on at this company. Call this in the handler of a
- * tap, because the browser blocks the window at any other time.
+ * Opens the sign-on page, and deletes the result of an earlier sign-on at this company. Call this directly in the
+ * handler of a tap, because the browser blocks the window at any other time.
  */
 export function handleSSOSignIn({ customer, address }: SignOn): SignOnWindow {
   requireNetwork();
@@ -198,8 +198,8 @@ export async function endIfRefused(error: unknown): Promise<void> {
 }
 
 /**
- * Call this in the handler of a tap. Open the sign-in page only after this function has resolved, because that page
- * would otherwise find the old sign-on.
+ * Call this directly in the handler of a tap. Open the sign-in page only after this function has resolved, because that
+ * page would otherwise find the old sign-on.
  */
 export async function logOutSSO(): Promise<void> {
   const { current } = singleSignOn;
@@ -214,8 +214,8 @@ export const isSignOutOwed = ({ customer }: SignOn): boolean =>
   owedSignOut.opened !== customer && owedSignOut.address(customer) !== null;
 
 /**
- * Signs the last user out of the sign-on page. Call this in the handler of a tap. The next user needs another tap to
- * open the sign-on page, because the browser opens only one window for each tap.
+ * Signs the last user out of the sign-on page. Call this directly in the handler of a tap. The next user needs another
+ * tap to open the sign-on page, because the browser opens only one window for each tap.
  */
 export async function makeUpSignOut(current: SignOn): Promise<void> {
   requireNetwork();

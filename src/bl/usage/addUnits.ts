@@ -20,8 +20,8 @@ interface UsedItem {
 }
 
 /**
- * Throws if another unit of the case has the same RFID tag. `others`: units that will be stored together with the new
- * unit.
+ * Throws if another unit of the case has the same RFID tag, because a tag belongs to one unit. `others`: units that
+ * will be stored together with the new unit.
  */
 export async function requireNewTag(
   { userId, id }: OpenCase,

@@ -62,7 +62,7 @@ const copyOf = (unit: UsageRow): UsageEntry => ({
   usageTypeId: 0,
 });
 
-/** Adds another unit that is equal to the unit with this id. */
+/** Adds a copy of the unit with this id. */
 export async function addUsagesById(openCase: OpenCase, id: Id): Promise<void> {
   const [unit] = await table.selectUsagesById(id);
   if (!unit) throw new Error(`No used unit has the id ${id}.`);
@@ -74,7 +74,6 @@ const removal = (ids: Id | readonly Id[]): Steps => [
   ...table.steps.removeByIds(ids),
 ];
 
-/** The values of a line that the user can change. */
 interface LineEdit {
   readonly quantity: number;
   readonly inventoryLoc: Id;

@@ -3,7 +3,7 @@
  * barcode with a lot has a link character before the check character. Both can be blanks, and are not checked.
  *
  * Do not change how a lot is read, not even to correct an error. The app recognises recorded units by their lots, and
- * would take the same box for another unit.
+ * would then take the same box for another unit.
  */
 
 /**

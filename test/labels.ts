@@ -1,10 +1,10 @@
-/** Creates labels with barcodes as on real boxes. The tests make films, photos and scans from these labels. */
+/** Labels with barcodes as on real boxes, from which the tests make films, photos and scans. */
 import { createCatalog, createGtin } from '../devserver/data/catalog.ts';
 import type { FoundCode } from '../src/external/reader/findings.ts';
 
-/** A barcode in the notation of bwip-js, which writes the identifiers of GS1 fields in parentheses. */
+/** A barcode in the notation of bwip-js, with the identifiers of GS1 fields in parentheses. */
 export type Barcode = readonly [kind: 'gs1-128' | 'gs1datamatrix' | 'code128' | 'qrcode', text: string];
-/** The barcodes of a label, from top to bottom. */
+/** The barcodes from top to bottom. */
 export type Label = readonly Barcode[];
 
 const gtins = new Map(createCatalog(400).map(({ catNum, id }) => [catNum, createGtin(id)]));
@@ -23,7 +23,7 @@ export const item = (catalog: string, more = ''): Barcode => ['gs1-128', `(01)${
 export const lot = (text: string): Barcode => ['gs1-128', `${date}(10)${text}`];
 export const plain = (text: string): Barcode => ['code128', text];
 
-/** Returns the text that a barcode contains. GS1 fields of variable length end with a separator, except the last field. */
+/** GS1 fields of variable length end with a separator, except the last field. */
 export function textOf([kind, text]: Barcode): string {
   if (!kind.startsWith('gs1')) return text;
   const fields = [...text.matchAll(/\((\d+)\)([^(]+)/g)];
@@ -35,7 +35,7 @@ export function textOf([kind, text]: Barcode): string {
     .join('');
 }
 
-/** Returns the barcode as a reader finds it at this place in a picture. The width is estimated from the text. */
+/** Returns the barcode as a reader finds it at this place in a picture. The width is an estimate. */
 export function foundAt(code: Barcode, left: number, top: number, size = 50): FoundCode {
   const [kind] = code;
   const text = textOf(code);
@@ -60,18 +60,18 @@ export function foundAt(code: Barcode, left: number, top: number, size = 50): Fo
 const two = (catalog: string, lotCode: string): Label => [item(catalog), lot(lotCode)];
 const withNumber = (catalog: string, lotCode: string): Label => [whole(catalog, lotCode), plain(catalog)];
 
-/** What a test shows to the camera, and what the app must find. Each unit is a text such as "VPK-F03/LA". */
+/** What the camera sees, and what the app must find. Units are texts such as "VPK-F03/LA". */
 export interface Showing {
   readonly name: string;
-  /** What the camera sees, one view after another. Each view is a list of labels. The first label is in the middle. */
+  /** The views of the camera, one after another. The first label of each view is in the middle. */
   readonly sights: readonly (readonly Label[])[];
   /** The units that the live camera adds. */
   readonly units: readonly string[];
-  /** The catalog number that the app reports as not added when the camera view closes. */
+  /** The catalog number that is reported as not added when the camera view closes. */
   readonly missed?: string;
   /** True if the company uses serial numbers as lots. */
   readonly isSerialLot?: boolean;
-  /** The units that are found if all labels are on one sheet. Undefined if they are the same as `units`. */
+  /** The units that are found if all labels are on one sheet. Undefined if equal to `units`. */
   readonly onSheet?: readonly string[];
 }
 

@@ -14,7 +14,7 @@ test.each([
   ['$ 6,647.00', 6647],
   ['CLP 1,250,000.00', 1250000],
   ['12.50 kr', 12.5],
-  // The app refuses "1,234", because it could mean 1234 or 1.234, and all texts that are not amounts.
+  // "1,234" is refused, because it could mean 1234 or 1.234.
   ['1,234', undefined],
   ['1.234,50', undefined],
   ['-1', undefined],

@@ -28,12 +28,12 @@ test.each([
   expect(shippingToStore(openCase as unknown as OpenCase, status)).toEqual(expected);
 });
 
-/** An arrival date that means "as soon as possible". A save stores its own time for this, here 23:00 of yesterday. */
+/** "As soon as possible". A save stores this as the time of the save, here 23:00 of yesterday. */
 const atOnce = packDate(dayjs().startOf('day').subtract(1, 'hour'));
 const stem = { id: 12, name: 'Stem', categoryId: 9, categoryName: 'Hip', quantity: 1 };
-/** "As soon as possible", stored just now by a phone in a time zone three hours ahead. */
+/** "As soon as possible", stored just now by a phone three time zones ahead. */
 const atOnceInEast = packDate(dayjs().add(3, 'hour').minute(30));
-/** Returns an arrival date that the user has chosen. `days`: the number of days from today. */
+/** Returns an arrival date that the user has chosen, `days` from today. */
 const chosen = (days: number) => packDate(day(days));
 
 test.each([

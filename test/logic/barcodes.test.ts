@@ -72,7 +72,7 @@ test.each([
   ['240CAT-1', '10L2', 'CAT-1', 'L2'],
   ['240CAT-1', 'L2', '240CAT-1', 'L2'],
   [`01${gtin}`, '', gtin, ''],
-  // HIBC, with the number and the lot in separate barcodes.
+  // HIBC with the number and the lot in separate barcodes.
   ['+H123CAT7781C', '+25365LOT9LC', 'CAT778', 'LOT9'],
   ['*+H123CAT7781C*', '+$LOT9LC', 'CAT778', 'LOT9'],
   ['+H1', '+$$3261231LOT9LC', 'H1', 'LOT9'],
@@ -83,7 +83,7 @@ test.each([
   ['', '+$$7LOT9LC', '', 'LOT9LC'],
   ['', '+$$7LOT9L ', '', 'LOT9L'],
   ['', '+$', '', '+$'],
-  // HIBC, with the number and the lot in one barcode. The text in the lot field is then ignored.
+  // HIBC with both in one barcode. The text in the lot field is ignored.
   ['+H123CAT7781/$$526365LOT9C', 'L2', 'CAT778', 'LOT'],
   ['+H123CAT7781/$$526365LOT9 ', 'L2', 'CAT778', 'LOT'],
   ['/$$526365LOT9C', 'L2', '/$$526365LOT9C', 'L2'],
@@ -96,7 +96,7 @@ test.each([
   expect(parseAllBarcodes(catalogText, lotText, settings)).toEqual([catalog, lot]);
 });
 
-/** Adds the check character of HIBC. One of the 43 possible characters is a space. */
+/** Adds the check character of HIBC, which can be a space. */
 function withCheck(text: string): string {
   const characters = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ-. $/+%';
   const sum = [...text].reduce((total, character) => total + characters.indexOf(character), 0);
@@ -165,7 +165,7 @@ test('recognises whether a scan contains a GTIN, a catalog number, a whole item,
 const item = `01${gtin}`;
 
 test.each([
-  // Two texts from the scanner, and the number, lot and expiry date that the app reads from them.
+  // Two scanned texts, and the number, lot and expiry date that they contain.
   [item, '10L2|21S3', gtin, 'L2', ''],
   [item, '1726123110L2', gtin, 'L2', '261231'],
   [item, 'l2', gtin, 'l2', ''],
@@ -173,7 +173,7 @@ test.each([
   [`]d2${separator}${whole}`, '', gtin, 'L2', '261231'],
   [`]C1${item}`, ']C110L2', gtin, 'L2', ''],
   [']C0AB-1', ']C0L2', 'AB-1', 'L2', ''],
-  // "]C0" and "]A0" mean that the barcode is not GS1, although its digits look like GS1 fields.
+  // "]C0" and "]A0" mark barcodes that are not GS1, although their digits look like GS1 fields.
   [']C02100-55', ']C0240115', '2100-55', '240115', ''],
   [']A0240-117', ']A010442', '240-117', '10442', ''],
   [`]C1${item}`, ']C010442', gtin, '10442', ''],
@@ -187,7 +187,7 @@ test.each([
   [']C1240AB-1', 'L2', 'AB-1', 'L2', ''],
   [']C110L2', '', '', 'L2', ''],
   [item, ']C117261231', gtin, '', '261231'],
-  // Barcodes with field 30, a quantity, which the branch does not accept.
+  // Field 30 is a quantity, which the branch does not accept.
   [item, ']C110L2|305', gtin, '', ''],
   [']C1305', '', '', '', ''],
 ])(

@@ -1,4 +1,4 @@
-/** Tests which requests the app repeats if the phone has stopped the app before the answer arrived. */
+/** Tests which requests are repeated if the phone has stopped the app before the answer arrived. */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { methods } from '../../src/synchronization/methods.ts';
 import { type Client, openCompany } from './devserverClient.ts';
@@ -17,7 +17,7 @@ afterAll(() => company.close());
 
 test.each([
   ['getCaseNotes', 2],
-  // The server sends an e-mail at each request for a form, so these requests are not repeated.
+  // Not repeated, because the server sends an e-mail for each request.
   ['getCasePDF', 1],
   ['getCasePDFSEF', 1],
   ['updateCasePO', 1],

@@ -8,7 +8,6 @@ import { dependencies } from '../../package.json';
 
 let folder = '';
 
-/** Builds the app as for a release. */
 const buildRelease = () =>
   build({
     mode: 'production',
@@ -35,7 +34,7 @@ beforeAll(async () => {
 });
 afterAll(() => rm(folder, { recursive: true }));
 
-// Remove the development settings, with which the tests themselves run.
+// Remove the development settings of the tests themselves.
 beforeEach(() => {
   for (const name of Object.keys(process.env)) if (name.startsWith('VITE_')) vi.stubEnv(name, undefined);
 });
@@ -57,7 +56,7 @@ test('builds a release with its settings and all licences, but without the test 
   const unnamed = Object.keys(dependencies).filter((name) => !licences.includes(`\n${name} `));
   expect(unnamed).toEqual([]);
   expect(licences).toContain('GNU LESSER GENERAL PUBLIC LICENSE');
-  // With this character at the beginning, a browser recognises the encoding.
+  // Browsers recognise the encoding by this character.
   expect(licences.startsWith('\uFEFF')).toBe(true);
 }, 60_000);
 

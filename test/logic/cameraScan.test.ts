@@ -21,7 +21,7 @@ async function submit(texts: EnteredTexts): Promise<ScanOutcome> {
   return { result: 'written', item: found };
 }
 
-/** Shows the barcodes to the camera one after another, each for a second. Then the user closes the camera view. */
+/** Shows each barcode to the camera for a second, and then closes the camera view. */
 async function show(codes: readonly Barcode[], scan = scanWithCamera): Promise<void> {
   vi.mocked(openCameraView).mockImplementationOnce(async ({ onPicture }) => {
     for (const [index, code] of codes.entries()) {

@@ -98,7 +98,7 @@ test('treats a request to the loaner bank as unsent after a change on the device
   expect(await loanerBankRequest.select(7, 5001)).toMatchObject({ ...request, attention: 'Bob', ...nothing });
   expect(await loanerBankRequest.select(7, 5002)).toEqual({});
 
-  // If the server has no request, a request that was not sent yet is kept, and an accepted request is deleted.
+  // If the server has no request, an unsent request is kept, and an accepted request is deleted.
   await loanerBankRequest.replaceAccepted(7, 5001, undefined);
   expect(await loanerBankRequest.select(7, 5001)).toMatchObject({ attention: 'Bob' });
   await loanerBankRequest.save(7, { ...request, id: 9, caseId: 5001, loanerBankId: 4, caseStatusId: 1 });

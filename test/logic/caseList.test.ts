@@ -60,7 +60,7 @@ test('lists the cases that match the view, the search text and the days, in the 
   expect([await ids('all', 'Elm & Sons'), await ids('all', 'elm sons')]).toEqual([[5001], [5001]]);
   expect(await ids('all', 'old knee')).toEqual([5003]);
   expect(await ids('all', `' OR 1 = 1 --`)).toEqual([]);
-  // Cases without a hospital or a patient come first, and capital letters come before small letters.
+  // Empty values come first, and capital letters come before small letters.
   expect(await ids('all', '', 'H_name')).toEqual([5003, 5001, 5002]);
   expect(await ids('all', '', 'C_patient')).toEqual([5003, 5001, 5002]);
   expect(await ids('all', '', 'C_procDateTime', ['2030-03-06', '2030-03-09T23:59'])).toEqual([5003]);

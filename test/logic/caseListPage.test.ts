@@ -25,7 +25,7 @@ const listed: ListedCase = {
 };
 
 test('shows the important facts of each case in its row, and marks unsent cases', async () => {
-  // Report each element as visible, because the page draws a row only when the row becomes visible.
+  // Report each element as visible, because the page draws only visible rows.
   vi.stubGlobal(
     'IntersectionObserver',
     class {

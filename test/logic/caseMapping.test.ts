@@ -104,7 +104,7 @@ test('converts a case from the server into the records of the local tables', () 
   expect(() => mapCase(incomplete, true)).toThrow();
 });
 
-/** Returns the time of a change by the server's clock. The day is always the same. */
+/** Returns a time by the server's clock, always on the same day. */
 const at = (hour: string) => `2030||03||05||${hour}||00||00`;
 
 test.each<[string, string, Partial<CaseSyncState> | undefined, 'fresh' | 'changed' | undefined]>([

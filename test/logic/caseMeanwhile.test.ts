@@ -1,4 +1,4 @@
-/** Tests what happens to a case on this device if the office, a colleague or a sync changes the case meanwhile. */
+/** Tests what happens to a case on this device if the office, a colleague or a sync changes the case. */
 
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
@@ -43,7 +43,7 @@ import {
 } from './nextDevice.ts';
 
 vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
-// The pictures of signatures can only be drawn in a browser.
+// Only a browser can draw signatures.
 vi.mock(import('../../src/platform/signaturePicture.ts'), () => ({
   signaturePicture: async () => 'cGljdHVyZQ==',
 }));
@@ -124,8 +124,8 @@ test('removes a case that the company has deleted, and asks the user once before
   const asked = vi.fn();
   onScreen.question.listen(asked);
 
-  // A case that the server lists still exists, even if the server sends no details of it. The app does not conclude
-  // from a lost or unreadable answer that a case is deleted, either.
+  // A case that the server lists still exists, even without details. A lost or unreadable answer does not mean that a
+  // case is deleted, either.
   await company.dev('reply', { service: 'getCaseService', times: 2, body: [] });
   await loadingCaseFromTheServer('refresh');
   const headers = () => column('SELECT id FROM caseHeaders ORDER BY id');
@@ -241,17 +241,14 @@ test('keeps what the user enters while the open case is downloaded again', async
   expect(currentCase.get()?.record.po).toBe('typed');
 });
 
-/** Downloads a case with at least three used units. The first three are different items, with the lots LOT0 to LOT2. */
+/** Downloads a case with used units. The first three are different items, with the lots LOT0 to LOT2. */
 async function downloadUsed() {
   const onServer = findCase(({ usageStatus, usage }) => usageStatus === 1 && usage.length > 2);
   onServer.usage = onServer.usage.map((line, place) => ({ ...line, lotCode: `LOT${place}` }));
   return { onServer, openCase: await download(onServer) };
 }
 
-/**
- * Replaces the usage on the server, as a colleague's save does. By the new time stamp, a phone recognises that its own
- * version of the usage is outdated.
- */
+/** Replaces the usage on the server. By the new time stamp, a phone recognises that its own usage is outdated. */
 function saveAsColleague(onServer: SurgicalCase, usage: SurgicalCase['usage']): void {
   Object.assign(onServer, { usage, usageTimestamp: '1' });
 }
@@ -271,7 +268,7 @@ test.each(['onLine', 'offLine'] as const)(
     const [deleted, corrected, sentAnew, ...others] = onServer.usage as [Unit, Unit, Unit, ...Unit[]];
     saveAsColleague(onServer, [
       { ...corrected, lotCode: 'RIGHT', notes: 'His note', shipTo: 3922 },
-      // The colleague's phone did not know the id of this unit, so the server has stored the unit with a new id.
+      // The colleague's phone did not know the id of this unit, so the server has stored a new id.
       { ...sentAnew, id: company.company.sample.nextId() },
       ...others,
     ]);
@@ -334,7 +331,7 @@ test.each([
       await company.dev('reply', { service, drop: 'before', times: 25 });
       await saveCase(openCase);
     }
-    // The office can correct a price with or without changing the time stamp of the usage.
+    // The office can correct a price without changing the time stamp of the usage.
     Object.assign(
       onServer,
       usageTimestamp && { usageTimestamp, lastUsageBatch: { key: 'office', start: 0 } },
@@ -365,7 +362,7 @@ test("keeps a colleague's corrected lot when a price is sent that was entered be
 test('does not restore a unit that a colleague has deleted, even if the user changed it before its id was known', async () => {
   const { onServer, openCase } = await downloadUsed();
   await insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode: 'NEW' });
-  // Answer the first download. Let the download after the upload fail, because it contains the unit's new id.
+  // Lose the download after the upload, which contains the unit's new id.
   await company.dev('reply', { service: 'getCaseService' });
   await company.dev('reply', { service: 'getCaseService', drop: 'before' });
   await saveCase(openCase);
@@ -378,8 +375,7 @@ test('does not restore a unit that a colleague has deleted, even if the user cha
   };
   await changeLine(openCase, line, { ...places, quantity: 1, notes: 'Left knee' });
   await company.dev('reply', { service: 'getCaseService', times: 0 });
-  // The unit must not count as a unit that only this device has. Otherwise, the case would stay marked as unsent after
-  // the server has refused it.
+  // If the unit counted as one that only this device has, the case would stay marked as unsent after a refusal.
   expect(await usage.hasOwn(me, openCase.id)).toBe(false);
 
   saveAsColleague(
@@ -396,7 +392,7 @@ test('does not change the id of a unit on the server if the case is saved again 
   const enter = (lotCode: string) => insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode });
   const idOfFirst = () => onServer.usage.find(({ lotCode }) => lotCode === 'FIRST')?.id;
   await enter('FIRST');
-  // Answer the first download. Let the download after the upload fail, because it contains the unit's new id.
+  // Lose the download after the upload, which contains the unit's new id.
   await company.dev('reply', { service: 'getCaseService' });
   await company.dev('reply', { service: 'getCaseService', drop: 'before' });
   await saveCase(openCase);
@@ -455,7 +451,7 @@ test.each([
   expect(onServer.usage).toContainEqual(expect.objectContaining({ notes: 'Left knee', type: 1 }));
   expect(new Set(onServer.usage.map(({ kitItemId }) => kitItemId)).size).toBe(count);
 
-  // The message has asked the user to add the unit again if two were used. A unit that is added now is counted.
+  // The message has asked the user to add the unit again if two were used.
   await insertUsage(openCase, { ...unit, catalog: item.catNum, lotCode });
   expect(await saveCase(openCase)).toMatchObject({ result: 'sent', notice: undefined });
   expect(onServer.usage).toHaveLength(count + 1);

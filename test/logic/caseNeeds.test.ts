@@ -126,7 +126,7 @@ test.each([
 );
 
 const notify = vi.spyOn(onScreen.notice, 'raise');
-/** Returns the messages that the user has seen. */
+/** The messages to the user. */
 const texts = () => notify.mock.calls.map(([error]) => error.text);
 
 test.each([
@@ -247,11 +247,11 @@ test('replaces all systems and items with those of the chosen preference card, u
   const here = { id: 902, name: 'Here' };
   await chooseCard(openCase, here);
   expect([systems(openCase), items(openCase), openCase.record.preference.id]).toEqual([[], ['501 1'], 902]);
-  // The messages name only the system that was chosen by hand, and not the system of the former card.
+  // The message names only the system that was chosen by hand, not the system of the former card.
   expect(texts()).toEqual([expect.stringMatching(/:\nStem \u00D72$/)]);
   setItemQuantity(openCase, 501, 4);
   expect([items(openCase), openCase.record.preference.id]).toEqual([['501 4'], '']);
-  // Choose the physician's usual card. This physician has none, so nothing is requested any more.
+  // The physician has no usual card, so nothing is requested any more.
   await chooseCard(openCase, noChoice);
   expect(items(openCase)).toEqual([]);
   expect(texts().at(-1)).toMatch(/ \u00D74$/);

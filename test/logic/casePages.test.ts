@@ -29,7 +29,7 @@ function caseDetail(
     openCase,
     page,
     row: (id: string) => text(page.querySelector(`#${id}`)),
-    /** Returns true if the user can tap the row. */
+    /** True if the user can tap the row. */
     opens: (id: string) => page.querySelector(`#${id}`)?.tagName === 'BUTTON',
   };
 }
@@ -108,7 +108,7 @@ test('shows a PO field for each company instead of one for the case', () => {
   ]);
   expect(text(page.querySelector('label[for=PO83]'))).toBe('PO Number - Trauma');
 
-  // Characters that separate the stored POs are removed from the text that the user types.
+  // Characters that separate the stored POs are removed from typed texts.
   const field = page.querySelector('#PO83') as HTMLInputElement;
   field.value = 'A~1||"B"';
   for (const event of ['input', 'change']) field.dispatchEvent(new Event(event));

@@ -171,7 +171,7 @@ test('sends a photo once with the next sync if the phone has closed the app befo
   await sendWaitingPhotos(currentSession.select());
   await imagingFromTheServer(openCase);
   expect([photos().length, await table.select(1007)]).toEqual([before + 1, []]);
-  // This time, the server already has the photo, but the app was closed before the answer arrived.
+  // The server already has the photo, but the app was closed before the answer arrived.
   const id = await leave();
   const others = JSON.stringify(
     photos()

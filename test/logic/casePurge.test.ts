@@ -22,7 +22,7 @@ const me = 7;
 const today = dayjs().startOf('day');
 const at = (days: number, minutes = 0) => packDate(today.add(days, 'day').add(minutes, 'minute'));
 
-/** Stores a case with one kit, which contains one item. The item has the same id as the kit. */
+/** Stores a case with one kit. The item in the kit has the same id as the kit. */
 async function store(
   id: number,
   procDateTime: string,

@@ -1,6 +1,6 @@
 /**
- * Follows each entry in a case into the tables, to the server, and from there to the user's next device. These tests do
- * not name any columns or fields of requests. So they also fail if a new field was forgotten in one of these places.
+ * Follows each entry in a case into the tables, to the server, and to the user's next device. These tests name no
+ * columns or fields of requests, so they also fail if a new field was forgotten in one of these places.
  */
 import { expect, test } from 'vitest';
 import type { CatalogItem as SampleItem } from '../../devserver/data/catalog.ts';
@@ -34,7 +34,7 @@ import {
 
 startAnew();
 
-/** Returns an entry of the list with another id. */
+/** Returns an entry with another id. */
 const other = <One extends { readonly id: unknown }>(
   all: readonly One[],
   { id }: { readonly id: unknown },
@@ -63,7 +63,7 @@ async function enterProcedure(openCase: OpenCase): Promise<void> {
   await chooseProcedure(openCase, other(all, present));
 }
 
-/** Chooses a hospital of another branch. This clears the physician and the procedure, so they are chosen again. */
+/** Chooses a hospital of another branch, which clears the physician and the procedure. */
 async function enterHospital(openCase: OpenCase): Promise<void> {
   const all = await hospital.getHospitals(openCase.record.salesRep.id);
   const found = all.find(({ branchId }) => branchId !== openCase.branch.id);
@@ -79,7 +79,7 @@ const shipment = {
   arriveByDate: '2031||05||01||00||00',
 };
 
-/** The functions that change each field of a case. Undefined for fields that are not tested here. */
+/** How the user changes each field of a case. Undefined for fields that are not tested here. */
 const entries: { readonly [Field in keyof CaseRecord]: Entry | undefined } = {
   caseStatusID: typed({ caseStatusID: 9 }),
   caseCanceledCode: typed({ caseStatusID: 9, caseCanceledCode: 5 }),
@@ -138,8 +138,8 @@ const entries: { readonly [Field in keyof CaseRecord]: Entry | undefined } = {
 };
 
 /**
- * Prepares a record for a comparison. All values become texts, and all kinds of empty values become "none", because the
- * tables and the server store them in different ways.
+ * Converts all values to texts, and all kinds of empty values to "none", because the tables and the server store them
+ * in different ways.
  */
 const plain = (record: object) =>
   JSON.parse(
@@ -174,7 +174,7 @@ test.each(Object.entries(entries).filter(([, entry]) => entry))(
     await saveCase(again);
 
     await takeNextDevice();
-    // The server does not return the reason of a cancellation. It returns the new note only in the list of all notes.
+    // The server returns no reason of a cancellation, and returns the new note only in the list of all notes.
     const record = { ...entered, notes: '', caseCanceledCode: '' };
     const next = await download(onServer);
     expect(plain(next)).toMatchObject(plain({ record, branch }));

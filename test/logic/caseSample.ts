@@ -7,7 +7,7 @@ import { createCustomer } from '../../src/database/customerDatabase.ts';
 import { customerTableNames } from '../../src/database/schema/tables.ts';
 import { type NewUsage, usage } from '../../src/database/usage/usage.ts';
 
-/** A used unit that the server does not have yet. */
+/** A used unit that the server does not have. */
 export const unit: NewUsage = {
   userId: 7,
   caseId: 5001,
@@ -50,7 +50,7 @@ export async function addCase(userId: number, id: number, values: Record<string,
   await caseDetailFull.insert(userId, record);
 }
 
-/** Deletes the full row of a case. The case then looks as if only its header was downloaded. */
+/** Makes a case look as if only its header was downloaded. */
 export async function removeFullRow(userId: number, caseId: number) {
   await executeNonQuery('customer', 'DELETE FROM caseDetailFull WHERE userId = ? AND id = ?', [
     userId,
@@ -58,13 +58,13 @@ export async function removeFullRow(userId: number, caseId: number) {
   ]);
 }
 
-/** Stores a used unit, and returns the id of its row. */
+/** Returns the id of the new row. */
 export async function addUnit(values: Partial<NewUsage> = {}) {
   await usage.insertMultiple([{ ...unit, ...values }]);
   return (await column('SELECT max(id) FROM usage'))[0] as number;
 }
 
-/** Returns the values of the first column that the query selects. */
+/** Returns the first column of the result. */
 export async function column(sql: string, ...values: (string | number)[]) {
   return (await executeReader('customer', sql, values)).map((row) => Object.values(row)[0]);
 }

@@ -29,7 +29,7 @@ import { sendMarked } from './nextDevice.ts';
 vi.mock(import('../../src/core/timeLimit.ts'), { spy: true });
 vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
 
-/** The app's clock. If a new case gets no answer, the app waits for two minutes before it sends the case again. */
+/** The app's clock. A new case without an answer is sent again only after two minutes. */
 const clock = { time: 0 };
 const passTwoMinutes = () => {
   clock.time += 120_000;
@@ -57,7 +57,6 @@ function signIn(userId = me, appMode: 'onLine' | 'offLine' = 'onLine'): void {
   setUp.set({ ...defaultPreferences, appMode });
 }
 
-/** Returns the cases on the server for which the condition is true. */
 const onServer = (condition: (one: SurgicalCase) => boolean) =>
   [...company.company.sample.cases.values()].filter(condition);
 
@@ -77,7 +76,7 @@ async function download(userId = me): Promise<OpenCase> {
 
 const screw: UsageEntry = { ...unit, catalog: 'vpk-f01', inventoryLoc: 3921, shipTo: 3921 };
 
-/** Returns the marks, the entered texts and the numbers of units of all cases that the user has on the device. */
+/** Returns the marks, the texts and the numbers of units of the user's cases on the device. */
 async function local(userId = me) {
   const sql = `
     SELECT h.id, h.noSave, h.notes, f.po, f.noSave AS sent,
@@ -88,7 +87,7 @@ async function local(userId = me) {
   return executeReader('customer', sql, [userId]);
 }
 
-/** The server refuses all requests that contain this text. If the text is empty, it refuses none. */
+/** The server refuses all requests that contain this text, unless the text is empty. */
 let rejected = '';
 
 beforeAll(async () => {
@@ -112,7 +111,7 @@ beforeEach(async () => {
   signIn();
 });
 
-/** Returns a new case, as the user begins it on the page. No other case has its surgery day, 2031-05-06. */
+/** Begins a new case, the only case with a surgery on 2031-05-06. */
 async function begin(): Promise<OpenCase> {
   const like = await download();
   const record = {
@@ -135,7 +134,7 @@ async function begin(): Promise<OpenCase> {
   return { ...like, id: 0, record, original: record, usageStatus: 0, assignedProdSystems: '' };
 }
 
-/** Checks that nothing is unsent any more, and that the server has exactly one case with the note and all units. */
+/** Checks that nothing is unsent, and that the server has exactly one case with the note and all units. */
 async function expectAllSent(units: number): Promise<void> {
   const rows = await local();
   expect(rows.filter(({ id, noSave, sent }) => Number(id) < 2000 || noSave !== '' || sent)).toEqual([]);
@@ -200,7 +199,7 @@ test.each([
   120_000,
 );
 
-/** Posts a new case. The server stores it, but the answer is lost. The surgery is today, so the next sync lists it. */
+/** Posts a new case, but the answer is lost. The surgery is today, so the next sync lists the case. */
 async function postWithoutAnswer(): Promise<OpenCase> {
   const openCase = await begin();
   changeCase(openCase, { surgeryDate: dayjs().format('YYYY-MM-DD') });

@@ -91,7 +91,7 @@ test("copies another user's accepted usage and requested items at the first chan
   await addUnit({ userId: 7, catalog: 'accepted', committedToServer: 1 });
   await addUnit({ userId: 7, catalog: 'not sent', committedToServer: 0 });
   await caseInventoryItems.saveMultiple(7, [item]);
-  // User 8 has had the case before. The rows from that time are outdated, except for the unit that was not sent.
+  // User 8 has had the case before. These rows are outdated, except for the unit that was not sent.
   await caseHeaders.saveMultiple(8, [{ id: 5001, branchId: 1, usageTimestamp: 'newer' }]);
   await addUnit({ userId: 8, catalog: 'outdated', committedToServer: 1 });
   await addUnit({ userId: 8, catalog: 'mine', committedToServer: 0 });
@@ -175,7 +175,7 @@ test('purges whole days, and deletes cases together with their kits and kit item
     await assignedKits.saveMultiple(7, id, [kit(Number(id)), kit(1)]);
     await KitItems.saveMultiple(7, [kitItem(1, Number(id)), kitItem(1, 1)]);
   }
-  // This case is kept, because it was moved to one of the days to keep. Only its header row has the new time.
+  // This case was moved to one of the days to keep. Only its header row has the new time.
   await addCase(7, 5005, { procDateTime: packDate('2030-04-01 08:00') });
   await caseHeaders.updateCustom(7, 5005, { procDateTime: packDate('2030-03-06 08:00') });
 
@@ -210,7 +210,7 @@ test('keeps a case that is no longer listed while it has an unsent photo, until 
   for (const id of [5001, 5002, 5003]) await addCase(7, id);
   for (const caseId of [5001, 5002]) {
     const id = await waitingPhotos.add(7, { caseId, thumbnail: '', size: 1 }, 'picture');
-    // The photo of case 5002 is sent, but the server's list does not contain it yet.
+    // The photo of case 5002 is sent, but not in the server's list yet.
     await waitingPhotos.update({ id, others: '[]', isSent: Number(caseId !== 5001), isDropped: 0 });
   }
   await removeCases(7, [5001, 5002, 5003]);

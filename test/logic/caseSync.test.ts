@@ -28,14 +28,14 @@ import { type CaseWindow, caseWindow } from '../../src/synchronization/case/case
 import { addCase, column, emptyTables, removeFullRow } from './caseSample.ts';
 import { type Client, openCompany } from './devserverClient.ts';
 
-// Send nothing, because these tests only check the downloads.
+// These tests only check the downloads.
 vi.mock(import('../../src/bl/sync/uploadMarkedCases.ts'), () => ({
   uploadMarkedCases: async () => undefined,
 }));
 
 const me = 1007;
 const other = 1008;
-/** Tables with rows of a case, each with the column that contains the id of the case. */
+/** Tables with rows of a case, each with the column for the id of the case. */
 const caseTables = {
   caseHeaders: 'id',
   caseDetailFull: 'id',
@@ -52,7 +52,7 @@ function signIn(userId: number, preferences: Partial<Preferences> = {}): void {
   setUp.set({ ...defaultPreferences, ...preferences });
 }
 
-/** Returns all rows that the user has of these cases, by table. */
+/** Returns the user's rows of these cases, by table. */
 async function stored(userId: number, ...ids: number[]) {
   const tables = Object.entries(caseTables).map(async ([table, id]) => {
     const sql = `SELECT * FROM ${table} WHERE userId = ? AND ${id} IN (SELECT value FROM json_each(?))`;
@@ -67,7 +67,7 @@ const fullCases = (userId = me) =>
   column('SELECT id FROM caseDetailFull WHERE userId = ? ORDER BY id', userId);
 const flagged = () => column('SELECT id FROM caseHeaders WHERE updateDetail = 1 ORDER BY id');
 
-/** Returns the ids of the cases that the app has requested in full since the last call of this function. */
+/** Returns the ids of the cases that the app has requested in full since the last call. */
 async function requested(): Promise<number[]> {
   const requests = await company.requests();
   await fetch(`${company.url}/dev/requests`, { method: 'DELETE' });
@@ -262,7 +262,7 @@ test('marks the missing cases if the connection is cut, and downloads only these
 
 test('continues a download at the next start if the phone has closed the app between two cases', async () => {
   signIn(me, { caseRangeStart: 20, caseRangeEnd: 20 });
-  // Delay the reply with the last cases, so that the app is closed before the reply arrives.
+  // Close the app before the reply with the last cases arrives.
   await company.dev('reply', { service: 'getCaseService', times: 1 });
   await company.dev('reply', { service: 'getCaseService', delay: 2 });
   const killed = refresh();
@@ -292,7 +292,7 @@ test('keeps a case as the user has saved it if an older version arrives after th
   await company.dev('reply', { service: 'getCaseService', delay: 0.5 });
   const download = caseDetailService('north', me, 's');
   await hasSent('getCaseService');
-  // Simulate a save on line. It leaves no mark "*", because the server has accepted the case.
+  // Simulate a save on line, which leaves no mark "*".
   await caseDetailFull.updateById(me, saved, { po: 'typed' });
   await download;
   expect(await caseDetailFull.select(me, saved)).toMatchObject({ po: 'typed' });
@@ -333,7 +333,7 @@ test('keeps the old rows of a case that cannot be stored completely, and stores 
   const wrong = reply.find((entry: { caseServiceEntityWS: { id: number } }) => {
     return entry.caseServiceEntityWS.id === broken;
   });
-  // A requested item without a quantity cannot be stored. The error happens when most rows are already written.
+  // An item without a quantity cannot be stored. The error happens when most rows are already written.
   wrong.caseRequestedInventoryWS = [{ caseId: broken, inventoryItemId: 1, catNum: 'A' }];
   for (const id of [broken, ...rest]) await caseHeaders.changeUpdateDetail(me, id, 1);
   await company.dev('reply', { service: 'getCaseService', body: reply });
@@ -413,7 +413,7 @@ test('remembers for which days and which view all cases were downloaded', async 
   expect(await missing(String(me), inDays(3))).toEqual([3, 3]);
   expect(await missing(String(me))).toBeUndefined();
 
-  // The user chooses more days in the preferences before the server has answered.
+  // The user chooses more days before the server has answered.
   const refreshing = refreshView(String(me));
   setUp.change({ caseRangeEnd: 3 });
   await refreshing;

@@ -1,7 +1,7 @@
 /**
- * Works on cases in a random order. Meanwhile, answers are slow or lost, the office changes the cases, and a colleague
- * adds, corrects and deletes units. At the end, the server must have each entry exactly once, and the device must have
- * the same units as the server. `WALK_SEED=7 WALK_STEPS=300 npx vitest run caseWalk` runs other and more steps.
+ * Works on cases in a random order, while answers are slow or lost, the office changes the cases, and a colleague
+ * changes units. At the end, the server must have each entry exactly once, and the device must have the same units as
+ * the server. `WALK_SEED=7 WALK_STEPS=300 npx vitest run caseWalk` runs other and more steps.
  */
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
@@ -28,18 +28,18 @@ startEmpty();
 
 /** The values that a case must have at the end. */
 interface Expected {
-  /** The values of the fields, by the names that the fields have on the server. */
+  /** The values by the names of the fields on the server. */
   readonly fields: Map<string, string>;
-  /** The fields that the user has changed and the server has not accepted yet. In these, the user's value must win. */
+  /** Changed fields that the server has not accepted yet. In these, the user's value must win. */
   readonly unsent: Set<string>;
   /**
-   * The values that the office has entered in unsent fields. Such a value may stay: if the server had stored the user's
-   * value and only the answer was lost, the office's value is the newer one.
+   * The office's values in unsent fields. Such a value may stay, because the server may already have stored the user's
+   * value, and only the answer was lost.
    */
   readonly later: Map<string, string>;
   readonly notes: Set<string>;
   readonly lots: Set<string>;
-  /** The prices that the user has entered, by the lots of the units. */
+  /** The user's prices, by the lots of the units. */
   readonly prices: Map<string, number>;
 }
 
@@ -55,7 +55,7 @@ const toExpected = (onServer: SurgicalCase): Expected => ({
   prices: new Map(),
 });
 
-/** The tested fields, by their names on the server. Each function returns the change of the open case's record. */
+/** The tested fields, by their names on the server. Each function returns a change of the record. */
 const fields = {
   purchaseOrder: (po: string) => ({ po }),
   caseReference: (manufacturerCaseId: string) => ({ manufacturerCaseId }),
@@ -88,7 +88,7 @@ async function walk(seed: number, steps: number): Promise<void> {
   const next = (name: string) => `${name}${++count}`;
 
   const refresh = () => loadingCaseFromTheServer('refresh').catch(() => undefined);
-  // Keep only one unit of each lot, because this test identifies the units by their lots.
+  // Keep only one unit of each lot, because this test identifies units by their lots.
   for (const one of cases().values()) {
     one.usage = [...new Map(one.usage.map((line) => [line.lotCode, line])).values()];
   }
@@ -113,7 +113,7 @@ async function walk(seed: number, steps: number): Promise<void> {
     priced: new Map<string, number>(),
   });
   let lots = noLots();
-  /** Notes which cases the server has accepted. From now on, the values of the office replace the user's. */
+  /** Notes which cases the server has accepted. From now on, the office's values replace the user's. */
   async function noteAccepted(): Promise<void> {
     for (const id of walked) if (!(await isUnsent(id))) expectedOf(id).unsent.clear();
   }
@@ -133,7 +133,7 @@ async function walk(seed: number, steps: number): Promise<void> {
     (await executeReader('customer', "SELECT 1 FROM caseHeaders WHERE noSave = '*' AND id = ?", [id]))
       .length > 0;
 
-  /** Returns the lot that the unit has on the server. The device may not know yet that a colleague has corrected it. */
+  /** Returns the unit's lot on the server, which a colleague may have corrected. */
   const lotOf = ({ id }: OpenCase, { usageItemId, lotCode }: UsageRow) =>
     cases()
       .get(id)
@@ -181,7 +181,7 @@ async function walk(seed: number, steps: number): Promise<void> {
     async scan() {
       if (!open) return;
       await settle();
-      // Begin the lot with "W", because the lots of the sample company begin with "L".
+      // The lots of the sample company begin with "L".
       const lotCode = next('W');
       await insertUsage(open, { ...unit, catalog: 'vpk-f01', lotCode, inventoryLoc: 3921, shipTo: 3921 });
       lots.added.add(lotCode);
@@ -227,7 +227,7 @@ async function walk(seed: number, steps: number): Promise<void> {
       const saved = open;
       const isSlow = random() < 0.3;
       keep(saved);
-      // Replace the record with a copy. Once the case is stored, `record` and `original` are the same object again.
+      // Copy the record. Once the case is stored, `record` and `original` are the same object again.
       changeCase(saved, {});
       const save = saveCase(saved).then(({ result, notice }) =>
         log.push(`  saved: ${result} ${notice ?? ''}`),
@@ -238,7 +238,7 @@ async function walk(seed: number, steps: number): Promise<void> {
         background.push(save);
       } else await save;
     },
-    /** Posts a new case. All new cases have the same people and the same time. Only their patients differ. */
+    /** All new cases have the same people and the same time. Only their patients differ. */
     async post() {
       if (open) return;
       const like = await openStoredCase(walked[0] ?? 0);
@@ -272,8 +272,8 @@ async function walk(seed: number, steps: number): Promise<void> {
       else await run;
     },
     async office() {
-      // Wait until no case is being sent. A save first reads the server's version of the case and then replaces it. A
-      // change that the office makes in between would be lost.
+      // Wait until no case is being sent. A change by the office between the download and the upload of a save would be
+      // lost.
       await settle();
       const id = pick(walked);
       const name = pick(fieldNames);
@@ -327,8 +327,8 @@ async function walk(seed: number, steps: number): Promise<void> {
       log.push(`  ${id} ${change} ${like.lotCode} ${lotCode}`);
     },
     /**
-     * Simulates that the used items of a case are reordered during a sync. The sync then discards the user's changes to
-     * this case, unless the case has units that only this device has.
+     * The used items are reordered during a sync. The sync then discards the user's changes to this case, unless the
+     * case has units that only this device has.
      */
     async lock() {
       if (open) return;
@@ -366,7 +366,7 @@ async function walk(seed: number, steps: number): Promise<void> {
   }
   await actions.back?.();
   await settle();
-  // Wait for a new second, because the time stamps of the server contain no smaller unit.
+  // Wait for a new second, because the server's time stamps have no smaller unit.
   await new Promise((resolve) => setTimeout(resolve, 1000));
   for (const caseId of walked) await company.dev('touchCase', { caseId });
   await endFaults();

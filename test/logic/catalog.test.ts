@@ -1,4 +1,4 @@
-/** Tests the download of the catalog, and how pickers and scans find items in it. */
+/** Tests the download of the catalog, and how pickers and scans find items. */
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { inventoryItem } from '../../src/bl/lists/inventoryItem.ts';
 import { STATUS_CODE } from '../../src/core/enums.ts';
@@ -18,7 +18,7 @@ const item = (id: number, values: Partial<CatalogRecord> = {}): CatalogRecord =>
 
 const gtin = (id: number, code = `0200${id}`) => ({ gtin: code, inventoryItemId: id });
 
-/** Answers the next requests with the given batches. All later requests fail, as if the connection was lost. */
+/** Answers the next requests with these batches. Then the connection is lost. */
 function answer(service: 'getUserCatalogV4' | 'getUserCatalogGtinsV4', ...batches: unknown[][]) {
   const field = service === 'getUserCatalogV4' ? 'masterPartsFileWSes' : 'gtinWSes';
   const request = vi
@@ -109,8 +109,8 @@ test('replaces the GTINs, and counts a pair twice if the server sends it twice',
 });
 
 /**
- * Downloads two batches until the connection breaks, and then starts the download again. Returns the numbers of the
- * batches that the second download has requested.
+ * Downloads two batches until the connection breaks, and starts again. Returns the numbers of the batches that the
+ * second download has requested.
  */
 async function downloadInTwoRuns(meanwhile: () => unknown = () => undefined): Promise<unknown[]> {
   await table.saveGtins(7, [gtin(1, 'old')]);

@@ -146,7 +146,7 @@ test('checks the tables of all customers only at the first start of a build', as
   expect(await startDatabases()).toBe('wiped');
 });
 
-/** Changes the tables as if another app version had created them: adds a column, and removes a column and a table. */
+/** Changes the tables as if another app version had created them. */
 async function makeTablesOld(): Promise<void> {
   await executeNonQuery('customer', 'ALTER TABLE caseHeaders ADD COLUMN colour TEXT');
   await executeNonQuery('customer', 'ALTER TABLE caseHeaders DROP COLUMN imageCount');

@@ -1,10 +1,9 @@
 /**
  * Simulates a representative's day on one phone as a random sequence of steps. At any step, the phone can end the app,
- * the user can be signed out, another user can sign in, the app can be updated, or the network can fail. Requests and
- * replies can be lost. In the end, the server must have each entry of the representative exactly once, except for the
- * entries that the representative has dropped.
+ * the user can be signed out, another user can sign in, the app can be updated, or requests and replies can be lost. In
+ * the end, the server must have each entry exactly once, except for the entries that the representative has dropped.
  *
- * To simulate other days, run `WALK_SEED=7 WALKS=300 WALK_STEPS=40 npx vitest run dayWalk`.
+ * `WALK_SEED=7 WALKS=300 WALK_STEPS=40 npx vitest run dayWalk` simulates other days.
  */
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
@@ -39,7 +38,7 @@ vi.mock(import('../../src/database/connection.ts'), async (load) => {
   const connection = await load();
   return { ...connection, callEngine: vi.fn(connection.callEngine) as never };
 });
-// Replace the functions that process pictures, because Node has no pictures.
+// Node cannot process pictures.
 let pictures = 0;
 vi.mock(import('../../src/platform/pictures.ts'), async (load) => ({
   ...(await load()),
@@ -128,7 +127,7 @@ async function walk(seed: number) {
     for (const { text } of resumed?.waits ?? []) log.push(`  waits: ${text}`);
   }
 
-  /** Runs the work, and sometimes closes the app before the work has ended. Returns true if the app was closed. */
+  /** Runs the work. Returns true if the app was closed before the work has ended. */
   async function maybeKilled(work: () => Promise<unknown>): Promise<boolean> {
     if (random() < 0.3) death.left = 1 + Math.floor(random() * 40);
     await work().catch((error) => log.push(`  ${error}`));
@@ -144,7 +143,7 @@ async function walk(seed: number) {
     const openCase = currentCase.get();
     log.push(`  open: ${openCase?.id} ${openCase?.record.po}`);
     if (!at) return;
-    // The app sends added and removed units even if the user did not save the case, so they count as saved.
+    // Units count as saved, because the app sends them even if the user did not save the case.
     at.saved = { ...at.saved, lots: at.seen.lots };
     const isUnsaved = JSON.stringify(at.seen) !== JSON.stringify(at.saved);
     if (isUnsaved && !openCase)
@@ -162,7 +161,7 @@ async function walk(seed: number) {
       setUp.set({ ...defaultPreferences, appMode });
     },
     async update() {
-      // Do not update off line. An update deletes all sent cases, and they could not be downloaded again.
+      // An update deletes all sent cases. Off line, they could not be downloaded again.
       if (setUp.get()?.appMode !== 'onLine') return;
       localEntries.setItem('northVersionSchema', '24.11.0');
       await createCustomer('north');
@@ -178,7 +177,7 @@ async function walk(seed: number) {
       const { result, notice } = await saveCase(openCase);
       log.push(`  ${result} ${notice?.text ?? ''}`);
     });
-    // If the app was closed before the case was stored, the entries are still in `caseEntries`, as unsaved entries.
+    // If the app was closed before the case was stored, the entries are still unsaved, in `caseEntries`.
     const isStored = !isDead || !(await caseEntries.select(me, openCase.id));
     if (isStored) plan.saved = plan.seen;
     if (!isDead) at = undefined;

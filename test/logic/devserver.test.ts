@@ -1,6 +1,6 @@
 /**
- * Tests the sample company itself. Data that the app has saved must be in the next download. The `/dev/` switches must
- * work, because other tests use them.
+ * Tests the sample company itself: saved data must be in the next download, and the `/dev/` switches must work, because
+ * other tests use them.
  */
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type Client, openClient } from './devserverClient.ts';
@@ -56,9 +56,9 @@ test('returns a saved case with its usage and its photo in the next download', a
     });
   const first = await sendUsage('1', saved.usageTimestamp);
   await sendUsage('2', first.usageTimestamp);
-  // The server refuses this batch, because it comes from another phone, which has not downloaded the latest usage.
+  // Refused, because this other phone has not downloaded the latest usage.
   expect(await sendUsage('2', first.usageTimestamp, 'S1007-2')).toMatchObject({ errorCode: '1' });
-  // The first phone sends the second batch again, as it does if the reply was lost.
+  // The first phone sends the second batch again, as if the reply was lost.
   expect(await sendUsage('2', first.usageTimestamp)).toMatchObject({ errorCode: '0' });
   expect(await sendUsage('1', first.usageTimestamp)).toMatchObject({ errorCode: '1' });
   await client.call('cleanUpCaseOrders', { caseId });

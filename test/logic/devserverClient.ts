@@ -1,16 +1,16 @@
-/** Sends requests to the sample company in the same form as the app, which sends each single value as a text. */
+/** Sends requests to the sample company as the app does, with each single value as a text. */
 import { vi } from 'vitest';
 import { type RunningCompany, type ServeOptions, serve } from '../../devserver/serve.ts';
 
 type Values = Record<string, string | readonly (string | number)[]>;
 
-/** A reply of the server, or a part of a reply. */
+/** A reply, or a part of a reply. */
 // biome-ignore lint/suspicious/noExplicitAny: the tests check the fields of a reply, so they must not rely on a type
 export type Reply = any;
 
 export interface Client extends RunningCompany {
   call(service: string, values?: Values): Promise<Reply>;
-  /** Sends an order to one of the `/dev/` switches, for example to `/dev/reply`. */
+  /** Uses one of the `/dev/` switches, for example `/dev/reply`. */
   dev(name: string, order?: unknown): Promise<void>;
   requests(): Promise<{ service: string; parameters: Record<string, string> }[]>;
 }
@@ -48,8 +48,8 @@ export async function openClient(options: Partial<ServeOptions> = {}): Promise<C
 }
 
 /**
- * Starts a sample company to which the app's own code sends its requests. The URL of such a request is empty, because
- * the tests are built without the address of a server.
+ * Starts a sample company to which the app's own code sends its requests. Their URL is empty, because the tests are
+ * built without the address of a server.
  */
 export async function openCompany(): Promise<Client> {
   const company = await openClient();

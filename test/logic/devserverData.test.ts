@@ -1,6 +1,6 @@
 /**
- * Checks that the lists of the sample company are consistent. Otherwise, the app would download the lists again and
- * again, or hide records.
+ * Checks that the lists of the sample company are consistent. Otherwise, the app would download them again and again,
+ * or hide records.
  */
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import type { SampleSize } from '../../devserver/data/sample.ts';
@@ -22,7 +22,7 @@ function idsOf(records: readonly Reply[]): Set<number> {
   return new Set(records.map(({ id }) => id));
 }
 
-/** Returns how many of the records the app stores. The app stores only one record for each key. */
+/** Returns how many of the records the app stores: one for each key. */
 function stored(records: readonly Reply[], ...key: string[]): number {
   return new Set(records.map((record) => JSON.stringify(key.map((field) => record[field])))).size;
 }

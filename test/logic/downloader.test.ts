@@ -1,4 +1,4 @@
-/** Downloads lists from the sample company to a device on which the user has never signed in. */
+/** Downloads lists from the sample company to a new device. */
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { readLoginReply } from '../../src/bl/session/loginRecord.ts';
 import { openSession } from '../../src/bl/session/session.ts';
@@ -32,7 +32,7 @@ function chooseMode(mode: 'parallel' | 'oneByOne'): void {
   localEntries.setItem('parallelLoadingEnabled', '1');
 }
 
-/** Marks the lists that differ from the server, as the download page does when the user opens it. */
+/** Marks the lists that differ from the server, as the download page does when it opens. */
 async function open(): Promise<void> {
   downloadList.change(downloadList.marked, { isMarked: false });
   await compare();
@@ -92,7 +92,7 @@ test('ends a download "one by one" after a failure, and marks the missing lists 
 
   await open();
   expect(downloadList.marked).toEqual(ids.slice(1));
-  // All counts agree with the server, but the procedures are still missing after the failure.
+  // All counts agree, but the procedures are still missing after the failure.
   expect(await run(['downloadItemHospitals'])).toBe('incomplete');
   expect(localEntries.getItem('lastSync')).toBeNull();
   expect(await run(['downloadItemProcedures'])).toBe('complete');
@@ -207,7 +207,7 @@ test('treats cases and kits as complete, whether or not the server counts the un
   await caseHeaders.updateNoSave(me, downloaded, downloaded, '*');
   const kit = { id: 1, name: 'Kit', locationId: 1, statusId: 1, caseKitInstanceStatusId: 1 };
   const item = { id: 1, kitId: 1, catNum: 'A', desc: '', lotCode: '', listPrice: 1, currencyCode: 'USD' };
-  // Case 1000 is new. Case 9001 is on the server, but outside of the days that are downloaded.
+  // Case 1000 is new. Case 9001 is on the server, but not on one of the downloaded days.
   for (const id of [1000, 9001]) {
     await addCase(me, id, { noSave: '*' });
     await assignedKits.saveMultiple(me, id, [kit]);

@@ -1,7 +1,4 @@
-/**
- * Draws a page from a record, without a browser. A test file that uses this function must begin with
- * `// @vitest-environment happy-dom`.
- */
+/** Draws a page from a record, without a browser. The test file must begin with `// @vitest-environment happy-dom`. */
 import { render } from 'lit-html';
 import type { Page } from '../../src/ui/page.ts';
 

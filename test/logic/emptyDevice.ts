@@ -1,4 +1,4 @@
-/** Prepares tests in which the user works on line, on a device without any data. */
+/** Prepares tests in which the user works on line, on an empty device. */
 import { afterAll, beforeAll, beforeEach } from 'vitest';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
@@ -9,7 +9,7 @@ export let company: Client;
 
 export const me = 1007;
 
-/** Before each test of the file, restores the data of the sample company and empties the device. */
+/** Restores the sample company and empties the device before each test. */
 export function startEmpty(): void {
   beforeAll(async () => {
     company = await openCompany();

@@ -15,7 +15,7 @@ const asked = vi.fn();
 onScreen.question.listen(asked);
 beforeEach(() => asked.mockClear());
 
-/** Makes these services answer with `body` from now on, as if the session had ended on the server. */
+/** Makes these services answer with `body`, as if the session had ended on the server. */
 async function endSession(body: unknown): Promise<void> {
   const services = ['getCaseStatusCodes', 'getCaseService', 'getCaseTimestamps', 'updateCaseHeaderNewV2'];
   for (const service of services) await company.dev('reply', { service, body, times: 50 });

@@ -5,7 +5,7 @@ const width = 400;
 const height = 300;
 const bars = [0, 2, 3, 7, 8, 12, 13, 14, 19, 22, 23, 27, 30, 31, 35, 38];
 
-/** Draws a picture with equal barcodes at these places. Each barcode is 160 pixels wide and 40 pixels high. */
+/** Draws equal barcodes of 160 by 40 pixels at these places. */
 function draw(places: readonly (readonly [left: number, top: number])[]) {
   const values = new Uint8Array(width * height).fill(230);
   for (const [left, top] of places) {

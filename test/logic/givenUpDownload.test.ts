@@ -1,4 +1,4 @@
-/** Tests replies to a download that the user has already given up, because the server was silent for too long. */
+/** Tests replies to a download that the user has given up, because the server was silent for too long. */
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { manualSync } from '../../src/bl/sync/caseSync.ts';
@@ -11,10 +11,7 @@ startEmpty();
 
 const download = (...ids: string[]) => downloader.download(ids, () => undefined);
 
-/**
- * Starts `run`, gives up this download, and runs `meanwhile`. The service's first reply to `run` reaches the app only
- * when `meanwhile` has ended.
- */
+/** Gives up the download `run`, and then runs `meanwhile` before the service's first reply to `run` reaches the app. */
 async function overtake(service: string, run: () => Promise<unknown>, meanwhile: () => Promise<unknown>) {
   const { fetch } = globalThis;
   let isOver = () => {};
@@ -39,7 +36,7 @@ async function overtake(service: string, run: () => Promise<unknown>, meanwhile:
   vi.stubGlobal('fetch', fetch);
 }
 
-/** Simulates that the office assigns another case to the user, who then taps Case Sync. */
+/** The office assigns another case to the user, who then taps Case Sync. */
 async function syncNewCase(one: SurgicalCase): Promise<void> {
   one.isHidden = false;
   await company.dev('touchCase', { caseId: one.id });

@@ -1,7 +1,6 @@
 /**
- * Creates films of what a phone's camera sees while a user holds one box after the other in front of it. The phone
- * leans and shakes, reflections hide barcodes, and other boxes can be in sight. The same seed always creates the same
- * film.
+ * Creates films of what a phone's camera sees while a user shows one box after the other. The phone leans and shakes,
+ * reflections hide barcodes, and other boxes can be in sight.
  */
 import type { FoundCode } from '../../src/external/reader/findings.ts';
 import type { Corners, Point } from '../../src/external/reader/places.ts';
@@ -9,7 +8,7 @@ import { type Barcode, foundAt, inOneLine, item, lot, plain, whole } from '../la
 import type { Frame } from './labelFilm.ts';
 import { randomNumbers } from './randomNumbers.ts';
 
-/** The size of a picture in pixels. Pictures are higher than wide, because users hold the phone upright. */
+/** The size of a picture in pixels. Users hold the phone upright. */
 export const size = { width: 720, height: 1280 };
 
 const numbers = ['F01', 'F02', 'F03', 'F04', 'F05', 'F06', 'T01', 'T02', 'T03'].map((end) => `VPK-${end}`);
@@ -39,16 +38,16 @@ const prints: readonly ((number: string, lotCode: string) => Print)[] = [
   (number, lotCode) => [[plain(number)], [plain(lotCode)], [plain('2099-05-26')]],
 ];
 
-/** A box at which the user has pointed the camera. All times are in milliseconds. */
+/** A box that the user has shown to the camera. Times are in milliseconds. */
 export interface Shown {
   readonly unit: string;
   readonly start: number;
   readonly end: number;
-  /** The time from which every barcode has been readable at least once. Infinity if a barcode was never readable. */
+  /** The time when every barcode had been readable at least once, or else infinity. */
   readonly wholeAt: number;
 }
 
-/** Removes the hyphen of the catalog number, because HIBC barcodes contain no hyphen: "VPK-F03" becomes "VPKF03". */
+/** HIBC barcodes contain no hyphen: "VPK-F03" becomes "VPKF03". */
 export const unitName = (unit: string): string => unit.replace('-', '');
 
 const mapCorners = (
@@ -67,9 +66,8 @@ const moved = (code: FoundCode, x: number, y: number): FoundCode => ({
 });
 
 /**
- * Returns the barcode turned by the given angle. A reader scans the picture in horizontal rows, and reads a line
- * barcode only in the rows that cross all of its bars. So the corners of a turned line barcode enclose only these rows.
- * If there are no such rows, returns an empty list.
+ * Returns the turned barcode. A reader scans the picture in horizontal rows, and reads a line barcode only in rows that
+ * cross all of its bars. So the corners enclose only these rows. Without such rows, the list is empty.
  */
 function turned(code: FoundCode, degrees: number): FoundCode[] {
   const [sin, cos] = [Math.sin((degrees * Math.PI) / 180), Math.cos((degrees * Math.PI) / 180)];
@@ -94,27 +92,27 @@ function turned(code: FoundCode, degrees: number): FoundCode[] {
 const isInPicture = ({ corners }: FoundCode) =>
   Object.values(corners).every(({ x, y }) => Math.abs(x) < size.width / 2 && Math.abs(y) < size.height / 2);
 
-/** Returns the barcode with an impossible expiry date, because readers can misread a blurred barcode. */
+/** Returns the barcode with an impossible expiry date, as if it was blurred. */
 const misread = (code: FoundCode): FoundCode => ({
   ...code,
   text: code.text.replace(/17300100(10L\d\d)\d/, '17302300$1'),
 });
 
-/** The label of a box. All positions are measured from the middle of its barcodes. */
+/** The label of a box. Positions are measured from the middle of its barcodes. */
 interface Box {
   readonly codes: readonly FoundCode[];
-  /** The position and the size of the whole label. The barcodes cover only a part of the label. */
+  /** The position and size of the whole label, not only of its barcodes. */
   readonly left: number;
   readonly top: number;
   readonly width: number;
   readonly height: number;
 }
 
-/** Describes the size of a label, and where its barcodes are printed. */
+/** The size of a label, and the place of its barcodes. */
 interface Layout {
-  /** 0 if the barcodes are at the left edge, 1 if they are at the right edge. */
+  /** 0 if the barcodes are at the left edge, 1 if at the right edge. */
   readonly across: number;
-  /** 0 if the barcodes are at the upper edge, 1 if they are at the lower edge. */
+  /** 0 if the barcodes are at the upper edge, 1 if at the lower edge. */
   readonly down: number;
   readonly margin: number;
   /** The width of the label, divided by the height of a line barcode. */
@@ -150,18 +148,18 @@ function lay(print: Print, bars: number, gap: number, layout: Layout): Box {
   };
 }
 
-/** Returns the barcodes of the box, moved so that the upper left corner of its label is at the given point. */
+/** Returns the barcodes, with the upper left corner of the label at the given point. */
 const putAt = ({ codes, left, top }: Box, x: number, y: number) =>
   codes.map((code) => moved(code, x - left, y - top));
 
 export interface Hand {
-  /** What the user keeps in the middle of the picture: the whole label, or its barcodes. */
+  /** What the user keeps in the middle of the picture. */
   readonly aim: 'label' | 'barcode';
-  /** The usual time between two pictures, in milliseconds. Each film uses another time in this range. */
+  /** The range of the usual time between two pictures, in milliseconds. */
   readonly pauses: readonly [number, number];
 }
 
-/** Creates a film in which the user shows six boxes. All positions are measured from the middle of the picture. */
+/** Creates a film of six boxes. Positions are measured from the middle of the picture. */
 export function makeFilm(seed: number, { aim, pauses }: Hand) {
   const random = randomNumbers(seed);
   const between = (from: number, to: number) => from + random() * (to - from);
@@ -172,14 +170,14 @@ export function makeFilm(seed: number, { aim, pauses }: Hand) {
   const pause = between(...pauses);
   const hiddenShare = pick([0, 0.1, 0.3]);
   const onlyPrint = random() < 0.5 ? pick(prints) : undefined;
-  // The angle of the phone in degrees. Most angles are small, because most users hold a phone nearly straight.
+  // The angle of the phone in degrees. Most users hold a phone nearly straight.
   const lean = 8 * between(-1, 1) ** 3;
   /**
-   * The side of the picture on which the boxes lie that the user has shown already, or will show next. For example,
-   * [1, 0] is the right side. Undefined if these boxes are out of sight.
+   * The side of the picture on which the last or the next box lies, such as [1, 0] for the right side. Undefined if
+   * these boxes are out of sight.
    */
   const aside = pick([undefined, undefined, [-1, -1], [1, 0], [0, 1]] as const);
-  /** The layout of all labels in the film. Most makers print the barcodes into a corner of the label. */
+  /** Most makers print the barcodes into a corner of the label. */
   const layout: Layout = {
     across: pick([0, 0.5, 1, 1]),
     down: pick([0, 0.5, 1, 1]),
@@ -187,7 +185,7 @@ export function makeFilm(seed: number, { aim, pauses }: Hand) {
     width: between(6, 12),
     height: between(0.4, 1),
   };
-  /** True if the camera is so close to the label that only one barcode fits into the picture. */
+  /** True if the camera is so close that only one barcode fits into the picture. */
   const isClose = random() < 0.1;
   let now = 0;
 
@@ -198,7 +196,7 @@ export function makeFilm(seed: number, { aim, pauses }: Hand) {
     return { unit, print: (onlyPrint ?? pick(prints))(number, lotCode) };
   }
 
-  /** Returns the barcodes of the other boxes that are in sight. */
+  /** Returns the barcodes of other boxes in sight. */
   function layOthers(
     left: number,
     top: number,
@@ -269,7 +267,7 @@ export function makeFilm(seed: number, { aim, pauses }: Hand) {
 
     before = label;
     if (random() < 0.7) number = pick(numbers);
-    // Sometimes show an equal box next, because users often have several equal boxes.
+    // Sometimes show an equal box next, because users often have several.
     if (random() < 0.85) label = print(number);
   }
   return { frames, shown, printed };

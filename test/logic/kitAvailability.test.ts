@@ -77,7 +77,7 @@ test('leaves a new case out of all lists after a kit check, and posts the case a
   expect(await local()).toEqual([{ id, noSave: '', isConfirmed: 0 }]);
   expect(company.company.sample.cases.get(id)?.isConfirmed).toBe(false);
 
-  // Hide the case on the server, because the server leaves a case out of all lists until the case is posted.
+  // The server leaves a case out of all lists until the case is posted.
   await company.dev('dropCase', { caseId: id });
   // If the device is full, the save fails, and the case is still a new case.
   await executeNonQuery(

@@ -1,6 +1,6 @@
 /**
- * Plays a film of labels to the logic of the camera view. A film is a list of found barcodes, so that no camera and no
- * pictures are needed.
+ * Plays a film of labels to the logic of the camera view. A film is a list of found barcodes, so that no pictures are
+ * needed.
  */
 
 import { createCatalog, createGtin } from '../../devserver/data/catalog.ts';
@@ -44,8 +44,8 @@ export interface Frame {
 }
 
 /**
- * Returns the added units with the times at which they were added, the questions to the user, and everything that the
- * user was told. `isOnOneBox` is the user's answer if the app asks whether an item and a lot are on the same box.
+ * Returns the added units, the questions, and everything that the user was told. `isOnOneBox` is the user's answer if
+ * the app asks whether an item and a lot are on the same box.
  */
 export async function play(
   pictures: readonly Frame[],

@@ -1,6 +1,6 @@
 /**
- * Plays random films of boxes that users hold in front of the camera. To play more films and to print all mistakes, run
- * `FILMS=1000 npx vitest run labelSimulation`.
+ * Plays random films of boxes in front of the camera. `FILMS=1000 npx vitest run labelSimulation` plays more films and
+ * prints all mistakes.
  */
 import { beforeAll, expect, test } from 'vitest';
 import { type Hand, makeFilm, size, unitName } from './handFilm.ts';
@@ -8,9 +8,9 @@ import { fillCatalog, play, settings } from './labelFilm.ts';
 
 beforeAll(fillCatalog);
 
-/** A label is late if it is not added within this time after all its barcodes were readable. In milliseconds. */
+/** The milliseconds in which the app must add a label after all its barcodes were readable. */
 const patience = 2000;
-/** After `patience`, the app must tell the user within this time why the label is not added. In milliseconds. */
+/** The milliseconds after `patience` in which the app must tell the user why a label is not added. */
 const timeToTell = 500;
 
 const hands: readonly (Hand & { readonly name: string })[] = [
@@ -48,7 +48,7 @@ test.each(hands)('adds the boxes that the user shows to the camera: $name', asyn
     }
   }
   if (process.env.FILMS) console.log(name, totals, faults.join('\n'));
-  // If the user holds the phone badly, a label may be late, or the label of another box may be added. But the app must
-  // tell the user why a label is late, and must never add a wrong lot or a box twice.
+  // If the user holds the phone badly, a label may be late, or another box may be added. But the app must tell the user
+  // why a label is late, and must never add a wrong lot or a box twice.
   else expect(faults.filter((fault) => /^(wrongLot|doubled|silent)/.test(fault))).toEqual([]);
 });

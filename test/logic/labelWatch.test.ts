@@ -6,7 +6,7 @@ import { type Frame, fillCatalog, play, settings, size } from './labelFilm.ts';
 
 beforeAll(fillCatalog);
 
-/** The positions of up to six labels. The first position is in the middle of the picture. */
+/** Places for up to six labels. The first is in the middle of the picture. */
 const places = [
   [560, 300],
   [500, 20],
@@ -64,7 +64,7 @@ const otherLotAlone = next.slice(1);
 const third = lay([[], [], [whole('VPK-F01', 'LC')]]);
 const misread = lay([[['gs1datamatrix', `(01)${gtinOf('VPK-F03')}(17)302300(10)L`]]]);
 
-/** An item and its lot side by side, as seen by a phone that leans by 7 degrees. */
+/** An item and its lot side by side, seen by a phone that leans by 7 degrees. */
 const askew = [foundAt(item('VPK-F03'), 330, 340), foundAt(lot('LA'), 665, 302)];
 
 test.each<[string, sights: readonly Sight[], units: readonly string[], missed?: string]>([
@@ -244,7 +244,7 @@ test.each<[string, sight: readonly FoundCode[], words: string]>([
   ['the date on the label is impossible', misread, 'cannot be read'],
   ['the lot is far from the catalog number', [...itemAlone, ...otherLot], 'VPK-F03: Now hold the ring over'],
 ])('tells the user why no label is added: %s', async (_, sight, words) => {
-  // Every third picture is empty, because readers find no barcode in some pictures.
+  // Every third picture is empty, because readers do not find a barcode in every picture.
   const flickering = Array.from({ length: 9 }, (): Sight[] => [
     [200, sight],
     [100, []],

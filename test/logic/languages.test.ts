@@ -10,7 +10,7 @@ import { methods } from '../../src/synchronization/methods.ts';
 
 const base = 'https://north.example.com/resource/properties/';
 const english = '# All\nlbl_a=Doctor\nlbl_b = Case \\: \\#1\nlbl_c=1=2\n';
-/** The server's answer for each locale: the text of a label file, an HTTP status, or the error of a lost connection. */
+/** The server's answer for each locale: a label file, an HTTP status, or the error of a lost connection. */
 let files: Record<string, string | number | Error>;
 let asked: string[];
 const labelsMissing = vi.fn();

@@ -1,4 +1,4 @@
-/** Tests replies that arrive after the user has left and a user of another customer has signed in. */
+/** Tests replies that arrive after a user of another customer has signed in. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { locationInventory } from '../../src/bl/lists/locationInventory.ts';
@@ -16,7 +16,7 @@ import { download, me, session, setUpDevice } from './nextDevice.ts';
 let company: Client;
 let withPhotos: SurgicalCase;
 
-/** Runs after the server has answered a request, and before the app receives the answer. */
+/** Runs after the server has answered, and before the app receives the answer. */
 let meanwhile: () => Promise<unknown> = async () => undefined;
 
 beforeAll(async () => {
@@ -43,12 +43,11 @@ beforeEach(async () => {
 
 const user = () => [session().customer, me, session().sessionId] as const;
 const requests: readonly (readonly [string, () => Promise<unknown>])[] = [
-  // Leave out the labels, because they are not stored in a table.
+  // Labels are not stored in a table.
   ...downloadItems
     .filter(({ id }) => id !== 'downloadLanguage')
     .map((item) => [item.id, () => item.download(...user())] as const),
-  // Test each of these downloads alone. The download list runs some of them together, and does not wait for all of them
-  // if one fails.
+  // Test each download alone. The download list runs some of them together, and does not wait for all if one fails.
   ...Object.entries(settingsDownloads).map(([name, one]) => [name, () => one(...user())] as const),
   ['a case', () => caseDetailService(...user(), undefined, withPhotos.id)],
   ['a list of photos', () => casePhotoListByCaseId(session(), withPhotos.id)],

@@ -1,6 +1,5 @@
 /**
- * Tests which request the loaner bank receives, and what the user is told, if the case has changed since the user made
- * the request.
+ * Tests which request the loaner bank receives, and what the user is told, if the case has changed since the request.
  */
 import { expect, test } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
@@ -113,7 +112,7 @@ test.each<[string, Change, readonly number[] | undefined, string | undefined]>([
   expect(onServer.loanerBankRequest?.productSystemIds).toEqual(asked);
   if (told) expect(notice?.text).toContain(told);
   else expect(notice).toBeUndefined();
-  // A request without complete shipping details stays on the device, even if the case itself is deleted there.
+  // A request without complete shipping details stays on the device, even if the case is deleted there.
   const isWaiting = told?.startsWith('shipping') ?? false;
   currentCase.close();
   await casePurge.removeOldCases();

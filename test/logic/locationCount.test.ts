@@ -42,11 +42,11 @@ const item = (lotCode: string) => ({ catalog: 'A-1', lotCode });
 const scan = (...lots: readonly string[]) =>
   Promise.all(lots.map((lot) => saveNewEntry(hospital.id, item(lot))));
 
-/** Sends the count, and returns the message that the user sees. */
+/** Returns the message to the user. */
 const commit = async (onAccepted: () => unknown = () => undefined) =>
   (await syncToServer(hospital, onAccepted))?.message;
 
-/** Returns the lot and the value of `committedToServer` for each unit in the order of the scans, such as "a:1 b:0". */
+/** Returns the lots in the order of the scans, each with its value of `committedToServer`, such as "a:1 b:0". */
 async function onDevice(): Promise<string> {
   const units = await getEntries(hospital.id, 100, 0);
   return units

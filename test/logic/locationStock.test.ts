@@ -20,7 +20,7 @@ const line = (catNum: string, values = {}) => ({
   ...values,
 });
 
-/** Answers the next requests with these batches, each of which says that more will follow. Then the server fails. */
+/** Answers with these batches, each of which says that more will follow. Then the server fails. */
 function answer(...batches: unknown[][]) {
   const request = vi
     .spyOn(methods, 'getWarehouseInventoryV2')

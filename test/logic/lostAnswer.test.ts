@@ -23,10 +23,7 @@ beforeEach(async () => {
 });
 afterEach(() => vi.useRealTimers());
 
-/**
- * Starts the app the given number of minutes after the upload. Returns true if the case must still wait when the app
- * has been open for `open` minutes.
- */
+/** Starts the app `minutes` after the upload. Returns true if the case must still wait `open` minutes later. */
 async function start(minutes: number, open: number): Promise<boolean> {
   clock.uptime = open * minute;
   vi.setSystemTime(now + (minutes + open) * minute);

@@ -1,6 +1,6 @@
 /**
- * Tests which product systems and items a case requests after the user has chosen another physician, procedure or
- * hospital. After a save, the server must have the same systems and items as the page.
+ * Tests what a case requests after the user has chosen another physician, procedure or hospital. After a save, the
+ * server must have the same requests as the page.
  */
 import dayjs from 'dayjs';
 import { expect, test } from 'vitest';
@@ -80,7 +80,7 @@ async function beginWith(kind: string, way: string): Promise<OpenCase> {
   await choosePhysician(first, quist);
   await forProcedure(first, knee);
   if (way === 'nothing requested yet') {
-    // The next case has the same hospital, physician and procedure as the first, but no systems and items.
+    // The next case has the same hospital, physician and procedure, but requests nothing.
     const next = await begin({ like: first, isCopy: false });
     if (kind === 'new') return next;
     await saveCase(next);
@@ -129,11 +129,11 @@ function onServer({ id }: OpenCase): string {
   );
 }
 
-// For a knee, Dr. Quist's usual card requests the system 401 twice and the item 10001 once, and Dr. Lee's card requests
-// the system 402. For a hip, there is no card.
+// For a knee, Dr. Quist's usual card requests 401×2 and 10001×1, and Dr. Lee's card requests 402×1. For a hip, there is
+// no card.
 test.each([
-  // The last four columns: what the case requests after each of these choices: another physician, another procedure,
-  // another hospital, and finally the first physician, procedure and hospital again.
+  // The last four columns: the requests after the choice of another physician, another procedure, another hospital, and
+  // finally of the first physician, procedure and hospital again.
   ['new', 'the usual card', '402×1', 'nothing', '401×2 10001×1', '401×2 10001×1'],
   ['new', 'another card', '402×1', 'nothing', '403×1 card', '403×1 card'],
   ['new', 'a changed quantity', '402×1', 'nothing', '401×3 10001×1', '401×3 10001×1'],

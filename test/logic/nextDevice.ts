@@ -1,4 +1,4 @@
-/** Prepares tests in which the user's entries are sent to the server, and then downloaded to another device. */
+/** Prepares tests that send the user's entries to the server, and download them to another device. */
 import { afterAll, beforeAll, beforeEach } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
@@ -19,7 +19,7 @@ export let company: Client;
 export const me = 1007;
 export const session = () => currentSession.select();
 
-/** The names of the tables that contain rows before any case is stored. */
+/** The tables that contain rows before any case is stored. */
 let lists: readonly string[] = [];
 
 export const work = (appMode: 'onLine' | 'offLine') => setUp.set({ ...defaultPreferences, appMode });
@@ -36,7 +36,7 @@ export async function setUpDevice(): Promise<void> {
   account.branches = (await column('SELECT DISTINCT branchId FROM salesReps')) as number[];
 }
 
-/** Deletes everything except for the downloaded lists, as if the user had changed to another device. */
+/** Deletes everything except the downloaded lists, as if the user had changed to another device. */
 export async function takeNextDevice(): Promise<void> {
   currentCase.close();
   const ofCases = customerTableNames.filter((table) => !lists.includes(table));
@@ -47,7 +47,7 @@ export async function takeNextDevice(): Promise<void> {
   work('onLine');
 }
 
-/** Before each test of the file, restores the data of the sample company and deletes all cases from the device. */
+/** Restores the sample company and deletes all cases from the device before each test. */
 export function startAnew(): void {
   beforeAll(async () => {
     company = await openCompany();
@@ -71,13 +71,13 @@ export async function download(onServer: SurgicalCase): Promise<OpenCase> {
   return open(onServer);
 }
 
-/** Sends all cases with unsent changes. Closes the open case first, because a sync does not send the open case. */
+/** Sends all unsent cases. Closes the open case first, because a sync does not send the open case. */
 export function sendMarked(onNews?: () => unknown): ReturnType<typeof uploadMarkedCases> {
   currentCase.close();
   return uploadMarkedCases(session(), onNews);
 }
 
-/** Returns a case of the signed-in representative that fulfils the condition. */
+/** Returns a case of the signed-in user on the server. */
 export function findCase(condition: (one: SurgicalCase) => boolean): SurgicalCase {
   const cases = [...company.company.sample.cases.values()];
   const found = cases.find((one) => one.salesRepId === me && condition(one));

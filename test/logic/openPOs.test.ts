@@ -32,7 +32,7 @@ const storedPOs = (caseId: number) =>
   column('SELECT po FROM caseDetailFull WHERE userId = ? AND id = ?', me, caseId);
 
 test('keeps a new PO when unsent changes of the case are sent, even if the sending has already begun', async () => {
-  // Take only cases whose usage is not reordered yet, because the server refuses changes to all other cases.
+  // The server refuses changes to cases whose usage is already reordered.
   const isOpen = ({ caseId }: OpenPO) => (company.company.sample.cases.get(caseId)?.usageStatus ?? 2) < 2;
   const [first, second] = (await casePOReportRequest('byCase', ...days)).filter(isOpen);
   for (const row of [first, second] as OpenPO[]) {

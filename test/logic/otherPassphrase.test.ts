@@ -13,8 +13,8 @@ vi.mock(import('../../src/core/dialogs.ts'), async (load) => ({
 }));
 
 /**
- * Contains the database engine of the release that is running. The app creates its engine only once, so the mock
- * forwards every call to the engine in this object.
+ * The database engine of the running release. The app creates its engine only once, so the mock forwards every call to
+ * this engine.
  */
 const release = vi.hoisted((): { engine?: Engine } => ({}));
 vi.mock(import('../../src/database/memoryEngine.ts'), async (load) => ({
@@ -48,7 +48,7 @@ test('a release with another passphrase keeps the data that only the former rele
   expect(await isToldOnStart('b')).toBe(false);
   expect(await patients()).toEqual(['of the wrong one']);
 
-  // Simulate an update. It creates all tables again, and must also keep the unsent case.
+  // An update creates all tables again, and must also keep the unsent case.
   await isToldOnStart('a');
   await wipeAtNextStart();
   expect(await isToldOnStart('a')).toBe(false);

@@ -1,6 +1,6 @@
 /**
- * Tests saves of a case that the office or another user has changed in the meantime: which of the user's changes are
- * accepted, and what the user is told.
+ * Tests saves of a case that somebody else has changed meanwhile: which of the user's changes are accepted, and what
+ * the user is told.
  */
 import { expect, test, vi } from 'vitest';
 import { readCaseSummary } from '../../src/bl/case/caseSummary.ts';
@@ -204,7 +204,7 @@ test("tells the user which shipping details of another user were replaced, and t
   });
   const { notice } = await saveCase(openCase);
   // The notice contains all replaced values, because somebody may have to enter them again. It shows ids, because the
-  // device does not have the names.
+  // device has no names.
   const lost = 'Arrive By: 2031-May-01, Ship To: 11, Ship Via: 91, Attention: Ruth';
   expect(notice?.text).toContain(`replaced these:\nLocal Branch Shipping Instructions: ${lost}`);
   expect(notice?.text).toContain(`${refused}Request to the loaner bank`);

@@ -48,7 +48,7 @@ const walks = Number(process.env.WALKS ?? 10);
 
 interface Entry {
   readonly thing: Thing;
-  /** The value that the user or the office saw before the change. */
+  /** The value that the person saw before the change. */
   readonly from: string;
   readonly to: string;
 }
@@ -60,10 +60,7 @@ async function open(userId: number): Promise<OpenCase> {
   return openCase;
 }
 
-/**
- * Saves the case, and returns the message to the user. `lost` is "before" if the server does not receive the request,
- * and "after" if only the answer is lost.
- */
+/** Returns the message to the user. `lost`: "before" if the request is lost, "after" if the answer is lost. */
 async function save(openCase: OpenCase, lost?: 'before' | 'after'): Promise<string> {
   if (lost) await company.dev('reply', { service, drop: lost });
   const { notice } = await saveCase(openCase);
@@ -71,7 +68,7 @@ async function save(openCase: OpenCase, lost?: 'before' | 'after'): Promise<stri
   return notice?.text ?? '';
 }
 
-/** Makes random changes. `thingsOf` returns the values that a user may change. The office has the user id 0. */
+/** Makes random changes. `thingsOf` returns the values that a user may change. The office has the id 0. */
 async function walk(seed: number, thingsOf: (user: number) => readonly Thing[]) {
   const random = randomNumbers(seed);
   const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
@@ -117,7 +114,7 @@ function isLost({ thing, to }: Entry, entries: readonly Entry[]): boolean {
   return thing.read() !== to && !isSeen;
 }
 
-/** `WALK_SEED=7 WALKS=500 npx vitest run planWalk` makes other changes, and prints how many of them were replaced. */
+/** `WALK_SEED=7 WALKS=500 npx vitest run planWalk` makes other changes, and prints how many were replaced. */
 test.each<[string, (user: number) => readonly Thing[]]>([
   ['different values', (user) => things.filter((_, place) => place % 3 === [0, ...phones].indexOf(user))],
   ['the same values', () => things],

@@ -1,4 +1,4 @@
-/** The values of a case that are planned before the surgery. In some tests, several people change them at random. */
+/** The planned values of a case. In some tests, several people change them at random. */
 import { systemsById } from '../../devserver/data/products.ts';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
@@ -7,7 +7,7 @@ import { company } from './emptyDevice.ts';
 
 /** A value of a case, for example its PO. */
 export interface Thing {
-  /** The name of the value in messages to the user. */
+  /** The name in messages to the user. */
   readonly name: string;
   /** Returns the value on the server. */
   readonly read: () => string;
@@ -72,7 +72,7 @@ export function plannedThings(theCase: () => SurgicalCase): readonly Thing[] {
     },
   };
 
-  /** The day or the time of the surgery. Tests enter a number, and `write` converts this number to a day or a time. */
+  /** The day or the time of the surgery. `write` converts the number that a test enters. */
   const time = (name: string, field: 'surgeryDate' | 'surgeryTime'): Thing => {
     const isDay = field === 'surgeryDate';
     const write = (value: string) =>

@@ -1,4 +1,4 @@
-/** Tests the choice between the hospital's prices and the prices of its contracts, and how the prices are sent. */
+/** Tests the choice between the hospital's prices and its contract prices, and how the prices are sent. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
@@ -70,7 +70,7 @@ const send = () =>
     new Set(rows.filter(({ choice }) => choice === 'updated').map(({ line }) => line.caseUsageItemId)),
   );
 
-/** Makes the second download of the case fail. The app downloads the case before and after it sends the prices. */
+/** Loses the second download. The app downloads the case before and after it sends the prices. */
 async function failSecondFetch(): Promise<void> {
   await company.dev('reply', { service: 'getCaseService' });
   await company.dev('reply', { service: 'getCaseService', status: 500 });
@@ -131,7 +131,7 @@ test('requires a code for any other price than the contract price, except for un
   const coded = { ...plain, code: { id: 814, name: 'Trial product' } };
   expect([lacksCode(coded), isCodeDue(coded)]).toEqual([false, false]);
   expect(lacksCode({ ...plain, code: { id: 0, name: 'Not Applicable' } })).toBe(true);
-  // If the user chooses the contract price again, the code of the contract is restored.
+  // The contract price restores the code of the contract.
   expect((await choosePrice(coded, 'updated')).code.id).toBe(0);
 
   await storeZeros(openCase, rows);

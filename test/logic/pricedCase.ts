@@ -1,4 +1,4 @@
-/** Prepares a device with a case of the sample company. The used units of this case have all kinds of prices. */
+/** Prepares a device with a case whose used units have all kinds of prices. */
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { businessSettings } from '../../src/database/lists/businessSettings.ts';
@@ -23,14 +23,13 @@ export async function open(): Promise<OpenCase> {
   return openCase;
 }
 
-/** Returns the case on the server. */
 export function onServer({ company }: Client) {
   const stored = company.sample.cases.get(caseId);
   if (!stored) throw new Error('The server has no case.');
   return stored;
 }
 
-/** Restores the data of the sample company, and downloads the case to an empty device. */
+/** Restores the sample company, and downloads the case to an empty device. */
 export async function prepareDevice(company: Client): Promise<void> {
   await company.dev('reset');
   await emptyTables();

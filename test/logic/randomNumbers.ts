@@ -1,4 +1,4 @@
-/** Returns a function that replaces `Math.random`. The same seed always creates the same sequence of numbers. */
+/** Returns a function like `Math.random`. The same seed always creates the same numbers. */
 export function randomNumbers(seed: number): () => number {
   let state = seed;
   return () => {

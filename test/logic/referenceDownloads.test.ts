@@ -31,8 +31,8 @@ afterAll(() => company.close());
 beforeEach(() => company.dev('reset'));
 
 /**
- * Each list with its name in the server's counts, its service, and two error numbers: one for a reply that cannot be
- * stored, and one for a failed request.
+ * `count`: the name in the server's counts. `store`, `request`: the error numbers for a reply that cannot be stored,
+ * and for a failed request.
  */
 const lists: [ListName, count: string, service: string, store?: number, request?: number][] = [
   ['getProceduresSalesRep', 'procedures', 'getProceduresSalesRepV4', 1121, 1122],

@@ -117,7 +117,7 @@ const card = (physicianPreferenceId: number, more: Partial<PreferenceCard> = {})
   ...more,
 });
 
-/** The values of a case that decide whether a preference card applies. They match the values in `card`. */
+/** The values of a case to which `card` applies. */
 const ofCase = { userId: 7, physicianId: 3, branchId: 4, hospitalId: 20, procedureId: 50 };
 
 test('offers the preference cards for the hospital and branch of a case, sorted by name, unnamed first', async () => {

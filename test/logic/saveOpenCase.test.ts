@@ -40,7 +40,7 @@ beforeEach(() => {
   vi.spyOn(toastMsg, 'caseUpdated').mockReturnValue();
 });
 
-/** Waits until the animation between two pages has ended. If its timer ran after the test, the run would fail. */
+/** Wait for the end of the page animation, because its timer would fail after the test. */
 afterEach(() => vi.waitFor(() => expect(document.querySelector('.leaving')).toBeNull(), 10_000));
 
 test('shows a saved case again as it is stored, or closes it if the user wants to exit', async () => {

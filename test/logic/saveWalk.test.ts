@@ -1,10 +1,10 @@
 /**
- * Simulates a representative who records usage and saves the case again and again, as a random sequence of steps. In some
- * walks, a colleague changes the usage too, answers are lost, the user is signed out, or the overlay is removed before a
- * save has ended. In the end, the page, the device and the server must have the same used units, unless the user was told
- * about the difference.
+ * Simulates a representative who records usage and saves the case again and again, as a random sequence of steps. In
+ * some walks, a colleague changes the usage too, answers are lost, the user is signed out, or the overlay is removed
+ * before a save has ended. In the end, the page, the device and the server must have the same used units, unless the
+ * user was told about the difference.
  *
- * To simulate other walks, run `WALK_SEED=7 WALKS=300 WALK_STEPS=40 npx vitest run saveWalk`.
+ * `WALK_SEED=7 WALKS=300 WALK_STEPS=40 npx vitest run saveWalk` simulates other walks.
  */
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase, UsageLine } from '../../devserver/data/surgicalCase.ts';
@@ -34,16 +34,16 @@ import { column } from './caseSample.ts';
 import { company, me, startEmpty } from './emptyDevice.ts';
 import { randomNumbers } from './randomNumbers.ts';
 
-/** The entries in a case before the walk: its PO, and the lot and price of each used unit, such as "L1X 250". */
+/** The PO, and the lot and price of each used unit, such as "L1X 250". */
 const noEntries = { po: '', units: [] as readonly string[] };
 
 const phone = {
   log: [] as string[],
   /** The entries that the user sees now. */
   seen: noEntries,
-  /** The entries that the device has stored at the last save. */
+  /** The entries at the last save. */
   saved: noEntries,
-  /** Milliseconds after which the overlay is removed, even if the save has not ended. */
+  /** Milliseconds after which the overlay is removed, even during a save. */
   patience: 0,
   /** True if the user closes the case after a save. */
   leavesSaved: false,
@@ -59,7 +59,7 @@ vi.mock(import('../../src/core/awakeTime.ts'), async (load) => {
   const { afterAwake, ...rest } = await load();
   return { ...rest, afterAwake: (time, work) => afterAwake(time === 60_000 ? phone.patience : time, work) };
 });
-// Replace everything that needs a browser: drawing, pages and dialogs.
+// Replace everything that needs a browser.
 vi.mock(import('../../src/platform/signaturePicture.ts'), () => ({
   signaturePicture: async () => 'cGljdHVyZQ==',
 }));
@@ -98,15 +98,15 @@ const steps = Number(process.env.WALK_STEPS ?? 25);
 /** Milliseconds: how long a request takes, and the longest pause between two taps. */
 const [delay, pace] = [20, 40];
 
-/** The events and actions that are left out of some walks at random. */
+/** What is left out of some walks at random. */
 const circumstances = 'colleague lostAnswers signOut sign price earlyUncovering slowSync passOn'.split(' ');
-/** The actions that are chosen more often than the others. */
+/** The most frequent actions. */
 const mostly = 'open open open scan scan changeQuantity save save signOut colleague'.split(' ');
 const services = ['updateCaseHeaderNewV2', 'updateCaseUsageItemsV2', 'getCaseService'] as const;
 
 const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
-/** Returns `all` without the texts in `others`. Each text in `others` removes only one of several equal entries. */
+/** Each text in `others` removes only one of several equal texts. */
 const without = (all: readonly string[], others: readonly string[]) =>
   others.reduce((left, one) => (left.includes(one) ? left.toSpliced(left.indexOf(one), 1) : left), all);
 
@@ -157,7 +157,7 @@ async function walk(seed: number): Promise<void> {
       await company.dev('touchCase', { caseId: onServer.id });
       log.push(`  ${theirs.map(lineLabel)}`);
     },
-    /** The company closes the usage. After that, the server accepts no changes of the usage. */
+    /** The company closes the usage, so that the server accepts no changes of the usage any more. */
     async passOn() {
       if (onServer.usage.length === 0) return;
       onServer.usageStatus = 2;
@@ -179,7 +179,7 @@ async function walk(seed: number): Promise<void> {
       await leaveCase(openCase);
       phone.seen = phone.saved;
     },
-    /** Signs the user out, sometimes during a save, and signs the user in again. */
+    /** Signs the user out, sometimes during a save, and in again. */
     async signOut(openCase: OpenCase) {
       const saving = random() < 0.3 ? saveOpenCase(openCase) : undefined;
       if (saving) await wait(random() * 10 * delay);
@@ -187,7 +187,7 @@ async function walk(seed: number): Promise<void> {
       uncoverAll();
       pageFramework.goToLeft('#login');
       currentCase.close();
-      // The app saves changed usage at the sign-out. So the user can no longer undo these changes by leaving the case.
+      // The sign-out saves changed usage, so leaving the case no longer undoes these changes.
       phone.saved = { ...phone.saved, units: phone.seen.units };
       currentSession.save({ ...currentSession.select(), sessionId: `S${me}-${++count}` });
       await interruptedVisit.signIn(currentSession.select());

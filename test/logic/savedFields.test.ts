@@ -1,4 +1,4 @@
-/** Tests that a save changes all fields on the server that the user has changed, and no other fields. */
+/** Tests that a save changes only the fields on the server that the user has changed, and all of them. */
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { type CaseRecord, changeCase, noChoice, type OpenCase } from '../../src/bl/case/openCase.ts';
@@ -29,7 +29,7 @@ async function open(caseId: number): Promise<OpenCase> {
   return openCase;
 }
 
-/** Downloads a new case without a loaner request. Returns the case as it is on the device, and as it is on the server. */
+/** Downloads a new case without a loaner request. Returns the case on the device, and the case on the server. */
 async function download(): Promise<[OpenCase, SurgicalCase]> {
   const cases = [...company.company.sample.cases.values()];
   const found = cases.find((one) => one.statusId === 1 && one.salesRepId === me && !one.loanerBankRequest);
@@ -38,7 +38,7 @@ async function download(): Promise<[OpenCase, SurgicalCase]> {
   return [await open(found.id), found];
 }
 
-/** Saves the case, and returns the message to the user. After a save in Off-line mode, also sends the case. */
+/** Returns the message to the user. After a save in Off-line mode, also sends the case. */
 async function save(openCase: OpenCase, appMode: 'onLine' | 'offLine'): Promise<string | undefined> {
   work(appMode);
   const { notice } = await saveCase(openCase);

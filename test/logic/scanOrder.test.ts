@@ -2,10 +2,7 @@ import { expect, test } from 'vitest';
 import { nothingYet, type Scan, type Step, take } from '../../src/bl/scans/scanOrder.ts';
 import { randomNumbers } from './randomNumbers.ts';
 
-/**
- * The tests describe a scan as a letter with the number of the box. For example, N1 is the catalog number of box 1. The
- * titles of the tests explain the letters that they contain.
- */
+/** The tests describe a scan as a letter with the number of the box. For example, N1 is the catalog number of box 1. */
 const letters = {
   N: 'number',
   L: 'lot',
@@ -33,11 +30,11 @@ const scanOf = (name: string): Scan => ({
 });
 
 /**
- * Makes the scans one after another. Answers a question with "Yes" if both scans are from the same box. If the user has
- * left (`isPresent` is false), every answer is "No".
+ * Makes the scans one after another. A question is answered with "Yes" if both scans are from the same box, and with
+ * "No" if the user has left (`isPresent` is false).
  *
- * Returns the units that were added, and what the user was told: "-L1" means that L1 was not added, "?L1" that L1 was
- * scanned earlier than usual, "=L1" that L1 was scanned twice, and "yes" or "no" is the answer to a question. `doubted`
+ * Returns the added units, and what the user was told: "-L1" means that L1 was not added, "?L1" that L1 was scanned
+ * earlier than usual, "=L1" that L1 was scanned twice, and "yes" or "no" is the answer to a question. `doubted`
  * contains the numbers whose lots the user must check, because a scan is left over at the end.
  */
 function scanAll(names: readonly string[], wasLotFirst = false, isPresent = true) {
@@ -105,7 +102,7 @@ const orders: Readonly<Record<string, readonly Order[]>> = {
     ['N1 R2 L2 N3 L3', 'N3L3', '-N1 -L2'],
     ['L1 N1 X2 L3 N3', 'N1L1 N3L3', '?L1 yes'],
   ],
-  // A text after a refused number is the corrected number, and not a lot.
+  // A text after a refused number is the corrected number, not a lot.
   'the user corrects a refused number': [['R1 T1 L1', 'T1L1', '']],
   'the user scans the same barcode twice by accident': [
     ['N1 N1 L1 L1 L1 N2 L2', 'N1L1 N2L2', '=N1 =L1 =L1'],

@@ -56,6 +56,6 @@ test('opens no page when new labels arrive if the user has left the settings pag
   drawn(settingsPage, {}).querySelector<HTMLButtonElement>('#btn_reset_lang')?.click();
   await vi.waitFor(() => expect(document.querySelector('#mainBackground')).toBeNull(), 10_000);
   expect([pageFramework.currentPage, done.mock.calls]).toEqual(['login', []]);
-  // Wait until the animation between the two pages has ended, because its timer needs the elements of this test.
+  // Wait for the end of the page animation, because its timer needs the elements of this test.
   await vi.waitFor(() => expect(document.querySelector('.leaving')).toBeNull(), 10_000);
 });

@@ -52,8 +52,8 @@ test('ends all sign-ons if the clock is set back, until the user signs on again 
   await customers.updateSSOTimeOut('valley', 'rep8', 1800);
   await take('rep7');
   expect(await both()).toEqual([true, true]);
-  // The sign-ons end after 30 minutes. They do not begin again if the clock goes back, not even by two minutes, which
-  // could be a correction by the network.
+  // The sign-ons end after 30 minutes. They do not begin again if the clock is set back, not even by two minutes, as a
+  // network could do.
   for (const minutes of [31, 29, 10]) {
     vi.setSystemTime(start + minutes * 60_000);
     expect(await both()).toEqual([false, false]);

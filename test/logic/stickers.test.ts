@@ -32,10 +32,7 @@ beforeEach(async () => {
 
 type Placed = readonly [text: string, left: number, top: number, kind?: FoundCode['kind']];
 
-/**
- * Returns barcodes of 300 by 40 pixels on a sheet that is turned clockwise. A text that begins with "]C1" becomes a
- * barcode that is marked as GS1.
- */
+/** Returns barcodes of 300 by 40 pixels on a sheet that is turned clockwise. "]C1" marks a barcode as GS1. */
 function sheet(codes: readonly Placed[], quarterTurns = 0): FoundCode[] {
   const turn = (point: Point): Point => {
     let { x, y } = point;
@@ -256,7 +253,7 @@ test.each([
   ...['2029-05-31', '20290531', '31.05.2029', '31/05/2029', '05/31/2029', '2029-05', '05/2029', '2029/05'],
   // These begin like the GS1 fields for a lot and a serial number.
   ...['10/2029', '10.06.2029', '21/06/2029'],
-  // An item can still be used today, on its last day. The other text can mean 12 May, which is over, or 5 December.
+  // An item can still be used on its last day. The other text can mean 12 May, which is over, or 5 December.
   ...['15.05.2029', '12/05/2029'],
 ])('does not take the expiry date %s for a lot', async (date) => {
   vi.useFakeTimers({ now: new Date(2029, 4, 15, 18), toFake: ['Date'] });

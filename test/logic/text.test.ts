@@ -55,7 +55,7 @@ test('decimalTohexdecimal keeps every digit of a long RFID', () => {
 test.each([
   ['0012', '0012'],
   ['fFfFfFfFfFfFfFfFfFfF', '1208925819614629174706175'],
-  // Tags in hexadecimal notation, which JavaScript would read as numbers: "3e5" as 300000.
+  // Hexadecimal tags, which JavaScript would read as numbers: "3e5" as 300000.
   ['3e5', '997'],
   ['0x1F', '0x1F'],
   ['0xyz', undefined],

@@ -1,4 +1,4 @@
-/** Tests two users who record usage in the same case, each on their own phone, while requests or answers are lost. */
+/** Tests two users who record usage in the same case on two phones, while requests or answers are lost. */
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
@@ -24,7 +24,7 @@ type Line = SurgicalCase['usage'][0];
 let onServer: SurgicalCase;
 let sessions = 0;
 
-/** The current session of each user. Each sign-in begins a new session. */
+/** The current session of each user. */
 const signIns = new Map<number, string>();
 const signIn = (userId: number) => signIns.set(userId, `S${userId}-${++sessions}`);
 /** Continues the test on the phone of this user. */
@@ -56,10 +56,7 @@ async function scan(...lots: readonly string[]): Promise<void> {
   await insertUsage(await open(), ...lots.map((lotCode) => ({ ...unit, catalog: 'vpk-f01', lotCode })));
 }
 
-/**
- * Saves the case, and returns the message to the user. `lost`: what the network loses, the app's request or the
- * server's answer.
- */
+/** Returns the message to the user. `lost`: what the network loses, the app's request or the server's answer. */
 async function save(lost?: 'request' | 'answer'): Promise<string> {
   if (lost === 'answer') await company.dev('reply', { service, drop: 'after' });
   if (lost) await company.dev('reply', { service, drop: 'before', times: lost === 'answer' ? 25 : 26 });
@@ -73,7 +70,7 @@ async function remove(lot: string): Promise<void> {
   await removeByIds(await open(), units.find(({ lotCode }) => lotCode === lot)?.id ?? 0);
 }
 
-/** Records these lots on the colleague's phone, and saves them. */
+/** Records and saves these lots on the colleague's phone. */
 async function record(...lots: readonly string[]): Promise<void> {
   changeTo(colleague);
   await scan(...lots);
@@ -117,8 +114,8 @@ test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
       await remove('B');
       await save();
     },
-    // The server had received B before the colleague removed it. The app got no answer and cannot know this, so it
-    // sends B again.
+    // The server had received B before the colleague removed it. Without an answer, the app cannot know this, and sends
+    // B again.
     'A B C D',
   ],
   ['a colleague records X', 'answer', 'A', () => record('X'), 'A X'],
@@ -355,7 +352,7 @@ test('removes only the right unit, even if the removal gets no answer', async ()
   await remove('A');
   await record('X');
   // The server refuses the first request, because the colleague has changed the usage. The app merges the changes and
-  // sends the usage again, but the answer to this second request is lost.
+  // sends the usage again, but this time the answer is lost.
   await company.dev('reply', { service, times: 1 });
   await save('answer');
   await record('A', 'Y');
@@ -390,7 +387,7 @@ async function walk(seed: number, users: readonly number[], lotsOf: (user: numbe
       if (units.length === 0) continue;
       const { id, usageItemId, lotCode } = pick(units);
       await removeByIds(await open(), id);
-      // Both users can remove the same unit. Count this only once.
+      // Both users can remove the same unit.
       if (!usageItemId || !removed.has(usageItemId)) entered.splice(entered.indexOf(lotCode ?? ''), 1);
       removed.add(usageItemId ?? 0);
       log.push(`  ${lotCode} ${usageItemId}`);
@@ -411,9 +408,9 @@ const firstSeed = Number(process.env.WALK_SEED ?? 1);
 const walks = Number(process.env.WALKS ?? 10);
 
 /**
- * Simulates random steps of the users. `WALK_SEED=7 WALKS=100 npx vitest run twoPhones` simulates other steps. In a few
- * walks out of several hundred, a unit is on the server twice, because its save got no answer and a colleague has
- * changed the usage in the meantime. The app then asks the user to check the unit.
+ * `WALK_SEED=7 WALKS=100 npx vitest run twoPhones` simulates other random steps. In a few walks out of several hundred,
+ * a unit is on the server twice, because its save got no answer and a colleague has changed the usage meanwhile. The
+ * app then asks the user to check the unit.
  */
 test.each<[string, readonly number[], (user: number) => readonly string[]]>([
   ['one user alone', [me], () => [...'ABCDEF']],

@@ -33,7 +33,7 @@ const reason = { id: 811, name: 'Contract price not loaded' };
 
 let company: Client;
 
-/** Returns the three equal units of the case, which are shown in one line. */
+/** Returns the three equal units that are shown in one line. */
 async function equalUnits(openCase: OpenCase): Promise<UnitPrice[]> {
   const line = (await getEntriesCommitted(openCase)).find(({ quantity }) => quantity === 3);
   return unitsOf(openCase, line as UsageLine);
@@ -95,7 +95,7 @@ test('sends a new reason for the same price, together with a note that was chang
   const noted = { ...one, notes: 'Agreed' };
   await updatePricingUsageItems(openCase, changedUnits([one], [noted]));
   await updatePricingUsageItems(openCase, changedUnits([noted], [{ ...noted, code: reason }]));
-  // Somebody else has changed the usage, so the app only applies its own changes to the units on the server.
+  // Somebody else has changed the usage, so the app sends only its own changes.
   onServer(company).usageTimestamp = 'later';
   expect((await saveCase(openCase)).result).toBe('sent');
   const sent = onServer(company).usage.filter(({ priceException }) => priceException === reason.id);

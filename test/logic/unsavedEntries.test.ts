@@ -24,8 +24,8 @@ import { column, unit } from './caseSample.ts';
 import { company, download, findCase, me, open, session, startAnew } from './nextDevice.ts';
 
 /**
- * Milliseconds that a sign-in waits for the current version of the case. Replaces the usual five seconds, because a busy
- * machine may need longer, and because one test needs a shorter time.
+ * Milliseconds that a sign-in waits for the current version of the case. The usual five seconds are too short for a
+ * busy machine, and too long for one test.
  */
 const patience = vi.hoisted(() => ({ is: 60_000 }));
 vi.mock(import('../../src/core/timeLimit.ts'), async (original) => {
@@ -41,8 +41,8 @@ vi.mock(import('../../src/core/dialogs.ts'), async (original) => ({
 startAnew();
 
 /**
- * Signs a user in after the phone has closed the app, or after a sign-out. Returns the case that is open then, and adds
- * the messages to the user to `told`.
+ * Signs a user in after a sign-out, or after the phone has closed the app. Returns the open case, and adds the messages
+ * to the user to `told`.
  */
 async function signInAgain(userId = me): Promise<OpenCase | undefined> {
   currentCase.close();
@@ -66,7 +66,7 @@ test('opens a case again with its unsaved entries and the newest changes of the 
   expect(await signInAgain(1008)).toBeUndefined();
   onServer.freight = 12;
   currentSession.save({ ...session(), userId: me });
-  // Delete the case from the device, as an update of the app does.
+  // An update of the app deletes the case from the device.
   await removeCases(me, [onServer.id]);
   const resumed = (await signInAgain()) as OpenCase;
   expect(resumed.record).toMatchObject({ po: 'PO 78', notes: 'Left', freight: 12 });
@@ -82,7 +82,7 @@ const scan = (openCase: OpenCase, lotCode: string) =>
 const lots = async ({ id }: OpenCase) =>
   (await usage.selectUsagesByCaseId(me, id)).map(({ lotCode }) => lotCode);
 
-/** Changes the case on the server: the office sets the freight, and a colleague records a unit. */
+/** The office sets the freight, and a colleague records a unit. */
 function changeOnServer(onServer: SurgicalCase): void {
   const [like] = onServer.usage as [SurgicalCase['usage'][0]];
   const theirs = { ...like, id: company.company.sample.nextId(), lotCode: 'THEIRS', kitItemId: 0, rfid: '' };

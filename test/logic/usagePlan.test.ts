@@ -46,8 +46,8 @@ const untagged = { ...entered, rfid: '', kitItemId: 91 };
 const tagged = { ...line, id: 501, rfid: '901' };
 
 /**
- * If several kit items are equal, each phone chooses one of them for a unit without a tag. Two phones can choose the same
- * one. In each row, the last unit was entered on this device.
+ * If several kit items are equal, each phone chooses one for a unit without a tag. Two phones can choose the same kit
+ * item. In each row, the last unit was entered on this device.
  */
 test.each<[string, UsageRow[], DownloadedUsage[], number[], number]>([
   [

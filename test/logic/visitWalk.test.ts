@@ -1,9 +1,9 @@
 /**
- * Simulates two users and the office who work on the same case, as a random sequence of steps. The users are signed out,
- * or the app is closed, before they save, and answers are late or lost. In the end, the server and both phones must have
- * each saved entry exactly once, unless a message has told a user that the entry may be missing or doubled.
+ * Simulates two users and the office who work on the same case, as a random sequence of steps. The users are signed
+ * out, or the app is closed, before they save, and answers are late or lost. In the end, the server and both phones
+ * must have each saved entry exactly once, unless a message has told a user that the entry may be missing or doubled.
  *
- * To simulate other walks, run `WALK_SEED=7 WALKS=500 WALK_STEPS=40 npx vitest run visitWalk`.
+ * `WALK_SEED=7 WALKS=500 WALK_STEPS=40 npx vitest run visitWalk` simulates other walks.
  */
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Kit, SurgicalCase } from '../../devserver/data/surgicalCase.ts';
@@ -30,7 +30,7 @@ import { plannedThings, type Thing } from './plannedThings.ts';
 import { randomNumbers } from './randomNumbers.ts';
 
 vi.mock(import('../../src/core/pause.ts'), () => ({ pause: async () => undefined }));
-// Replace the drawing of signatures, because only a browser can draw.
+// Only a browser can draw signatures.
 vi.mock(import('../../src/platform/signaturePicture.ts'), () => ({
   signaturePicture: async () => 'cGljdHVyZQ==',
 }));
@@ -56,10 +56,10 @@ const nothingEntered = () => ({
   openCase: undefined as OpenCase | undefined,
   plans: new Map<Thing, Entry>(),
   note: '',
-  /** The labels of added units. The key is the id of the unit's row. */
+  /** The labels of added units, by the ids of their rows. */
   added: new Map<number, string>(),
   removed: [] as string[],
-  /** The notes and prices of units. A key consists of the lot and the kind of value, such as "L1X notes". */
+  /** The notes and prices of units, by lot and kind of value, such as "L1X notes". */
   values: new Map<string, string>(),
   signer: '',
 });
@@ -72,7 +72,7 @@ interface Phone extends ReturnType<typeof nothingEntered> {
 
 const newPhone = (userId: number): Phone => ({ ...nothingEntered(), userId, sessions: 1 });
 
-/** The lot of all items in the kit. Only their tags are different. */
+/** The lot of all items in the kit. Only their tags differ. */
 const kitLot = 'K1';
 
 interface Unit {
@@ -81,7 +81,7 @@ interface Unit {
 }
 const labelOf = ({ lotCode, rfid }: Unit) => `${lotCode}${rfid && `#${rfid}`}`;
 
-/** Continues the walk on this phone, with its own session and open case. */
+/** Continues the walk on this phone. */
 function changeTo({ userId, sessions, openCase }: Phone): void {
   currentSession.save({ ...currentSession.select(), userId, sessionId: `S${userId}-${sessions}` });
   if (openCase) currentCase.set(openCase);
@@ -134,7 +134,7 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
   const entries: Entry[] = [];
   const notes: string[] = [];
   const lots: string[] = [];
-  /** The tags that nobody has scanned yet. Each tag belongs to one physical item, so it can be scanned only once. */
+  /** The tags that nobody has scanned yet. Each tag belongs to one physical item. */
   const tags = new Set(['901', '902']);
   const signers: string[] = [];
   const values = new Map<string, string[]>();
@@ -143,8 +143,8 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
   onScreen.notice.listen((notice) => void log.push(`  notice: ${notice.text}`));
 
   /**
-   * From now on, expects the user's changes of the usage on the server. The app saves these changes even if the user is
-   * signed out, or the app is closed, before the user saves the case.
+   * From now on, expects the changed usage on the server. The app saves these changes even if a sign-out or the end of
+   * the app prevents the save of the case.
    */
   function keepAdded(phone: Phone): void {
     for (const label of phone.added.values()) {
@@ -215,7 +215,7 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
       phone.note = `note ${++count}`;
       changeCase(openCase, { notes: phone.note });
     },
-    /** Scans up to three items, by their labels or their tags. */
+    /** Scans up to three items, by label or tag. */
     async scan(phone: Phone, openCase: OpenCase, place: number) {
       await completeAddItems(openCase);
       for (let items = pick([1, 2, 3]); items > 0; items--) {
@@ -234,7 +234,7 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
       }
     },
     async remove(phone: Phone, openCase: OpenCase, place: number) {
-      // Only one user removes equal units of the kit. Otherwise, it would be unclear whether both have removed the same one.
+      // Only one user removes equal units of the kit, so that both users never remove the same unit.
       const one = pick((await unitsOf(phone)).filter((row) => place === 1 || labelOf(row) !== kitLot));
       if (!one) return;
       await removeByIds(openCase, one.id);
@@ -276,7 +276,7 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
       await revertCase(openCase);
       Object.assign(phone, nothingEntered());
     },
-    /** Signs the user out, sometimes during a save, and signs the user in again. */
+    /** Signs the user out, sometimes during a save, and in again. */
     async signOut(phone: Phone, openCase: OpenCase) {
       const isSaving = random() < 0.3;
       if (isSaving) await company.dev('reply', { service: pick(services), delay: 0.05 });
@@ -337,8 +337,8 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
 type Walked = Awaited<ReturnType<typeof walk>>;
 
 /**
- * Returns descriptions of planned values, notes and signatures that were lost. `isTold` returns true if a message to a
- * user has named the value.
+ * Describes planned values, notes and signatures that were lost. `isTold` returns true if a message has named the
+ * value.
  */
 function findLostPlans({ entries, notes, signers, log }: Walked, isTold: (thing: Thing) => boolean) {
   const isSeen = ({ thing, to }: Entry) =>
@@ -358,7 +358,7 @@ function findLostPlans({ entries, notes, signers, log }: Walked, isTold: (thing:
   ];
 }
 
-/** Returns descriptions of units whose notes or prices are wrong on the server. */
+/** Describes units whose notes or prices are wrong on the server. */
 function findWrongValues({ values, log }: Walked): string[] {
   return onServer.usage.flatMap(({ lotCode, notes, price }) => {
     const isTold = log.includes(`\nVPK-F01, ${lotCode}:`);
@@ -386,7 +386,7 @@ test.each<[string, (place: number) => readonly Thing[]]>([
       const walked = await walk(seed, thingsOf);
       const { lots, log } = walked;
       const message = `seed ${seed}\n${log}`;
-      // Finds only messages about planned values. In messages about used units, a lot follows the name.
+      // In messages about used units, a lot follows the name.
       const isNamed = (thing: Thing) => new RegExp(`\n${thing.name}(:|$)`, 'm').test(log);
       if (name === 'different values') expect(things.filter(isNamed), message).toEqual([]);
       expect(findLostPlans(walked, isNamed), message).toEqual([]);

@@ -59,7 +59,7 @@ const scan = (...lots: readonly string[]) =>
     ),
   );
 
-/** Returns the lots on the device, each with its value of `committedToServer`, in the order of the scans: "a:1 b:0". */
+/** Returns the lots in the order of the scans, each with its value of `committedToServer`, such as "a:1 b:0". */
 async function onDevice(): Promise<string> {
   const units = await getEntries(trunk.id, 100, 0);
   return units
@@ -68,19 +68,19 @@ async function onDevice(): Promise<string> {
     .join(' ');
 }
 
-/** Returns the lots on the server, as one text for each batch. */
+/** Returns the lots on the server, one text for each batch. */
 const onServer = () =>
   [...company.company.sample.countBatches.values()].map(({ lines }) =>
     lines.map((line) => line.split('||')[2]).join(' '),
   );
 
-/** Commits the count, and returns the message to the user. */
+/** Returns the message to the user. */
 const commit = async (choice: ClosedBatchChoice = 'cancel', onAccepted: () => unknown = () => undefined) =>
   (await syncToServer(trunk, async () => choice, onAccepted))?.message;
 
 const posted = async () => (await company.requests()).filter((one) => one.service === service);
 
-/** Returns the messages that the user will read after the next sign-in. */
+/** The messages after the next sign-in. */
 const unread = async () => (await unreadNotices.read(currentSession.select())).map(({ text }) => text);
 const unconfirmed =
   'Trunk: The server has not confirmed the whole count. To send the count, tap Commit on the count page.';

@@ -1,6 +1,6 @@
 /**
- * Tests rules that every page of the app must follow, also pages that are added later. The app is served as single
- * modules, so that the tests can import the list of pages.
+ * Tests rules for every page of the app, also for pages that are added later. The app is served as single modules, so
+ * that the tests can import the list of pages.
  */
 import type { Page } from '@playwright/test';
 import axe from 'axe-core';
@@ -8,10 +8,10 @@ import { expect, expectPage, signInWithData, test } from './fixtures.ts';
 import { longWords } from './longWords.ts';
 
 test.use({ baseURL: process.env.TRELVO_SOURCE_URL ?? '' });
-// Allow ten minutes, because each test opens all pages of the app.
+// Each test opens all pages of the app.
 test.describe.configure({ timeout: 600_000 });
 
-/** Returns the serious accessibility faults of the current page. Runs in the browser. */
+/** Returns the accessibility faults of the current page. Runs in the browser. */
 async function findBarriers(): Promise<string[]> {
   const { axe: checker } = window as unknown as { axe: typeof axe };
   const { violations } = await checker.run('.page.current', { resultTypes: ['violations'] });
@@ -20,7 +20,7 @@ async function findBarriers(): Promise<string[]> {
     .flatMap(({ help, nodes }) => nodes.map((node) => `${help}: ${node.html}`));
 }
 
-/** Opens one page after the other and calls `check` for each. Case 2101 is open, because many pages show a case. */
+/** Opens each page and calls `check`. Case 2101 is open, because many pages show a case. */
 async function visitAll(page: Page, check: (id: string) => Promise<void>): Promise<void> {
   await signInWithData(page);
   // Leave all requests unanswered, because some pages open another page after an answer.
@@ -106,7 +106,7 @@ test('lays out every page correctly with long words, with large letters and on t
       const { brokenWords, ...faults } = await page.evaluate(findFaults);
       const message = `${id}, ${width}px wide, letters of ${scale * 100} %`;
       expect.soft(faults, message).toEqual({ outside: [], smallTargets: [] });
-      // Allow split words for large letters on the smallest phone: the longest words do not fit into one line there.
+      // On the smallest phone, the longest words in large letters do not fit into one line.
       if (width > 320 || scale === 1) expect.soft(brokenWords, message).toEqual([]);
     }
   });

@@ -1,4 +1,4 @@
-/** Tests how the app records used units with the phone's camera, and from one picture of their stickers. */
+/** Tests how the app records used units with the camera, and from one picture of their stickers. */
 import type { Page } from '@playwright/test';
 import { createCatalog } from '../../devserver/data/catalog.ts';
 import { type Barcode, item, lot, showings, whole } from '../labels.ts';
@@ -41,7 +41,7 @@ test('records one unit after another with the camera, also after the app was in 
   await signInWithData(page);
   await openScanPage(page);
   const before = Number(await cartCount(page).textContent());
-  // Scan only the catalog number. The user then opens the camera, because the hand scanner cannot read the lot.
+  // The hand scanner reads the catalog number, but not the lot. So the user opens the camera.
   await scan(page, number(1));
   await page.locator('#usage_newEntry_Camera_Cat').click();
   await expect(dialog(page)).toContainText('2026');
@@ -53,8 +53,8 @@ test('records one unit after another with the camera, also after the app was in 
   await show([[item(number(1)), lot('CAM1')]]);
   await expect(answers).toHaveCount(1);
   await expect(view.locator('.answers')).toContainText(`${number(1)} is added. To add another`);
-  // The lot CAM2 is above its catalog number, and the lot of the unit before is still in view. The app cannot know
-  // which lot belongs to the number. So the app tells the user what to do, and waits until only one lot is in view.
+  // The app cannot know which of the two lots belongs to the number. So it tells the user what to do, and waits until
+  // only one lot is in view.
   const upper = [lotAlone('CAM2'), item(number(2))];
   await show([upper, [lot('CAM1')]]);
   await expect(view.locator('.reason')).toContainText(number(2));
@@ -101,7 +101,7 @@ test('never combines the catalog number of one label with the lot of another lab
   const shown = showings.filter(({ isSerialLot }) => !isSerialLot);
   const taken: string[] = [];
   for (const { sights, units, missed } of shown) {
-    // If the app cannot add a label, this label is in the first view.
+    // A label that cannot be added is in the first view.
     if (missed) {
       await show(sights[0] ?? []);
       await expect(page.locator('dialog.camera .reason')).toContainText(missed);
@@ -117,8 +117,8 @@ test('never combines the catalog number of one label with the lot of another lab
 });
 
 /**
- * Draws a sheet with four equal stickers of a screw, a sticker of an item that is not in the catalog, and an RFID tag as
- * a QR code. The stickers of the screw repeat the catalog number and the lot in a third barcode.
+ * Draws a sheet with four equal stickers of a screw, a sticker of an item that is not in the catalog, and an RFID tag
+ * as a QR code. The screw's stickers repeat the number and the lot in a third barcode.
  */
 async function sheet(): Promise<string> {
   const draw = async (...label: readonly Barcode[]) =>

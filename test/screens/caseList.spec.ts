@@ -1,4 +1,4 @@
-/** Tests the case list with its days, views and search, and the week calendar. */
+/** Tests the case list and the week calendar. */
 import type { Page } from '@playwright/test';
 import dayjs from 'dayjs';
 import { answer, chooseDay, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
@@ -42,7 +42,7 @@ test('returns to the same place in the case list after a search, and to the top 
 }) => {
   await page.setViewportSize({ width: 390, height: 480 });
   await openCaseList(page);
-  // Scroll at once, while the list may still be scrolling to today's cases by itself.
+  // Scroll at once, while the list may still be scrolling to today's cases.
   const last = rows(page).last();
   await expect(last).toBeAttached();
   await page.mouse.move(200, 240);
@@ -128,7 +128,7 @@ test('shows the cases of another representative if the user selects their name, 
   const asked = async () => (await company.requests('getCaseTimestamps')).length;
   const before = await asked();
   await page.locator('#btnRefreshCaseView').click();
-  // One request is for the user's own cases, and the other for those of the selected representative.
+  // One request is for the user's own cases, the other for the cases of the selected representative.
   await expect.poll(asked).toBe(before + 2);
   await expect(page.locator('#mainBackground')).toHaveCount(0);
   await expect(rows(page)).toHaveCount(2);

@@ -1,4 +1,4 @@
-/** Tests how the user requests kits and items for a new case, and what the app sends to the server. */
+/** Tests how the user requests kits and items for a new case. */
 import type { Page } from '@playwright/test';
 import dayjs from 'dayjs';
 import { answer, chooseDay, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
@@ -116,7 +116,7 @@ test('asks for another arrival day before it posts a case whose kits would arriv
   expect(sent?.parameters.arriveByDate).toBe(date.subtract(4, 'day').format('YYYY||MM||DD||00||00'));
 });
 
-/** Requests one product system from a loaner bank, and ships it to an address that only this hospital has. */
+/** Requests a product system from a loaner bank, and ships it to an address that only this hospital has. */
 async function askLoanerBank(page: Page): Promise<void> {
   await page.locator('#caseDetailListProductSystemCategory').click();
   await page.locator('#productCategory302').click();

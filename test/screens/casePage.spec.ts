@@ -157,7 +157,7 @@ test('closes a case if sending takes longer than a minute, and lets the user ope
   await page.locator('[data-case="2101"]').click();
   await expectPage(page, 'caseDetailList');
   await expect(header(page)).toContainText('2101 *');
-  // Opening the case stops the sending, but the user does not need a message about this.
+  // Opening the case stops the sending, but the user needs no message about this.
   await expect(dialog(page)).toHaveCount(0);
   await page.clock.resume();
   await enterPO(page, 'PO 81');

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { answer, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
 
-/** The id of a case that was shipped today, with a large kit and three shipments. */
+/** A case that was shipped today, with a large kit and three shipments. */
 const shipped = 2101;
 
 const photoFile = {
@@ -75,7 +75,7 @@ test('does not show a photo in another case that the user has opened during the 
   await company.reply({ service: 'updatePhoto', delay: 5 });
   await choosePhoto(page);
   await expect.poll(() => company.requests('updatePhoto')).toHaveLength(1);
-  // The app shows a new photo at once, so that the user does not have to wait for the upload.
+  // A new photo is shown at once, before it is sent.
   await expect(page.locator('.photos').getByText('Not sent')).toBeVisible();
   await page.locator('#btnCaseDetailListImagingBack').click();
   await page.locator('#btnCaseDetailListBack').click();
@@ -86,7 +86,7 @@ test('does not show a photo in another case that the user has opened during the 
   await expect(dialog(page)).toContainText('Case #2101: Upload photo successful.');
   await answer(page, 'OK');
 
-  // If the server refuses to delete a photo, the app shows the photo again.
+  // If the server refuses to delete a photo, the photo is shown again.
   await company.reply({ service: 'postDeletePhoto', status: 500 });
   await thumbnails.click();
   await page.locator('#btnDeleteImg').click();
@@ -112,8 +112,7 @@ test('shows each photo as soon as it is downloaded, and tells the user if the se
     await answer(page, 'OK');
     await expect(tiles).toHaveCount(count);
   }
-  // Open another case. Its photos replace the photos of the first case on the device, so the app has to download these
-  // again.
+  // The photos of another case replace the photos on the device, so the app has to download the first ones again.
   await back.click();
   await page.locator('#btnCaseDetailListBack').click();
   await page.locator('[data-case="2105"]').click();

@@ -1,4 +1,4 @@
-/** Tests how the user counts the stock of a warehouse with a hand scanner, corrects the count, and commits it. */
+/** Tests how the user counts the stock of a warehouse, corrects the count, and commits it. */
 import type { Page, Route } from '@playwright/test';
 import {
   answer,
@@ -25,7 +25,7 @@ const commitButton = (page: Page) => page.getByRole('button', { name: 'Commit', 
 const toast = (page: Page, hasText: string) => page.locator('.toast', { hasText });
 const commit = (page: Page) => commitButton(page).click();
 
-/** Returns the lots of all units that the app has sent. A lot that was sent twice is listed twice. */
+/** Returns all lots that the app has sent. A lot that was sent twice is listed twice. */
 async function sentLots(company: CompanyControl): Promise<(string | undefined)[]> {
   const requests = await company.requests('postInventoryCountWarehouse');
   return requests.flatMap(({ parameters }) =>
@@ -130,7 +130,7 @@ test('keeps showing refused scans, and accepts scans while a count is being comm
   await scan(page, 'TOO-LONG-FOR-A-NUMBER-1');
   await scan(page, 'L1');
   await expect(page.locator('.refusal').first()).toContainText('TOO-LONG');
-  // The refused scan is still shown if the user leaves the page and returns.
+  // The refused scan is still shown after the user has left the page.
   await page.getByRole('button', { name: 'Back', exact: true }).click();
   await page.locator('#inventoryCountWarehouse .row').first().click();
   await expect(page.locator('.refusal').first()).toContainText('TOO-LONG');
@@ -144,7 +144,7 @@ test('keeps showing refused scans, and accepts scans while a count is being comm
   await commit(page);
   await expect(commitButton(page)).toBeDisabled();
   await scan(page, barcode(3));
-  // The result of the commit appears in the middle of a scan, and must not interrupt it.
+  // The result of the commit must not interrupt a scan.
   await page.keyboard.type(barcode(4).slice(0, 20));
   await expect(toast(page, ': 1')).toBeVisible();
   await expect(failure).toHaveCount(0);
@@ -156,7 +156,7 @@ test('keeps showing refused scans, and accepts scans while a count is being comm
   const body = { status: 3, createdDate: '2030-05-01T10:00:00Z' };
   await company.reply({ service: 'getInventoryCountStatus', body, delay: 2 });
   await commit(page);
-  // The question appears before the Enter that ends this scan. The Enter must not answer the question.
+  // The Enter that ends this scan must not answer the question.
   await page.keyboard.type(barcode(5));
   await expect(dialog(page)).toContainText('2030');
   await page.keyboard.press('Enter');
@@ -166,7 +166,9 @@ test('keeps showing refused scans, and accepts scans while a count is being comm
   await expect(total(page)).toHaveText('2');
 });
 
-/** Taps Commit, and stops the request with the counted units on its way. The test decides what becomes of the request. */
+/**
+ * Taps Commit, and stops the request with the counted units on its way, so that the test can decide what happens to it.
+ */
 async function commitAndHold(page: Page): Promise<Route> {
   const held = new Promise<Route>((resolve) => {
     void page.route('**', (route) => {
@@ -268,7 +270,7 @@ test.describe('if the user adds a typed unit while leaving the count', () => {
     await openCount(page);
     await typeUnit(page);
     const request = await commitAndHold(page);
-    // After a minute, the app removes the overlay from the page, and shows message 2096.
+    // After a minute, the app removes the overlay, and shows message 2096.
     await page.clock.runFor(60_000);
     await expect(dialog(page)).toContainText('2096');
     await answer(page, 'OK');

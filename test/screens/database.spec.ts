@@ -1,7 +1,7 @@
 /** Tests how the app opens its encrypted databases in a real browser. */
 import { type BrowserContext, expect, type Page, test } from '@playwright/test';
 
-/** Opens an empty page at the app's address, so that each test opens the databases itself. */
+/** Opens an empty page at the app's address, so that the test opens the databases itself. */
 async function emptyPage(context: BrowserContext): Promise<Page> {
   await context.route('**/empty', (route) =>
     route.fulfill({ contentType: 'text/html', body: '<title>-</title>' }),
@@ -11,7 +11,7 @@ async function emptyPage(context: BrowserContext): Promise<Page> {
   return page;
 }
 
-/** Opens the database, and returns the number of notes and the text of one of them. */
+/** Returns the number of notes, and the text of one note. */
 async function countNotes(page: Page): Promise<unknown> {
   return page.evaluate(async () => {
     const { createCustomer } = await import('../../src/database/customerDatabase.ts');
@@ -25,13 +25,13 @@ async function countNotes(page: Page): Promise<unknown> {
   });
 }
 
-/** Stores one note. Then starts to store 100,000 notes in one transaction, and returns before the transaction ends. */
+/** Stores one note. Then starts to store 100,000 notes in one transaction, and returns before it ends. */
 async function writeUntilHalfway(page: Page): Promise<void> {
   await page.evaluate(async () => {
     const { createCustomer } = await import('../../src/database/customerDatabase.ts');
     const { executeNonQuery, executeNonQueryMultiple } = await import('../../src/database/commands.ts');
     await createCustomer('north');
-    // Make the cache small, so that SQLite writes a part of the unfinished transaction into the files.
+    // With a small cache, SQLite writes a part of the unfinished transaction into the files.
     await executeNonQuery('customer', 'PRAGMA cache_size = -2000');
     const insert = 'INSERT OR REPLACE INTO caseNotes (userId, noteId, caseId, notes) VALUES (7, ?, 1, ?)';
     await executeNonQueryMultiple('customer', insert, [{ noteId: 1 }], [], ['noteId'], ['kept secret']);
@@ -135,8 +135,8 @@ test('tells the user if the databases cannot be opened because the window is pri
 });
 
 /**
- * Code that runs in the database worker. It lets a test close the worker's files, as a phone does while the app is in
- * the background. The test sends the name of the first operation that fails.
+ * Runs in the database worker, and closes the worker's files, as a phone does while the app is in the background. The
+ * test sends the name of the first operation that fails.
  */
 const losingFiles = `
   new BroadcastChannel('lose files').onmessage = ({ data }) => {

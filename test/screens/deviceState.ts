@@ -1,6 +1,5 @@
 /**
- * Copies all data of the app from one device to another: the entries in local storage and the database files. Copying is
- * faster than a sign-in with its download in each test.
+ * Copies all data of the app from one device to another, which is faster than a sign-in with its download in each test.
  */
 import type { Page } from '@playwright/test';
 
@@ -16,7 +15,7 @@ export interface DeviceState {
 
 /**
  * Opens a file at the app's address instead of the app. Call this before `readDeviceState` and `writeDeviceState`,
- * because no other page can use the database files while the app runs.
+ * because the running app locks the database files.
  */
 export async function leaveApp(page: Page): Promise<void> {
   await page.goto('/build_trigger/build.json');
@@ -40,7 +39,7 @@ export async function readDeviceState(page: Page): Promise<DeviceState> {
 
 /** Writes the data to a device on which the app has not run yet. */
 export async function writeDeviceState(page: Page, { entries, files }: DeviceState): Promise<void> {
-  // Let the page download the bytes, because passing them to `evaluate` takes many times as long.
+  // The page downloads the bytes, because passing them to `evaluate` takes many times as long.
   const address = '**/files/*';
   await page.route(address, (route) => {
     const index = Number(route.request().url().split('/').at(-1));

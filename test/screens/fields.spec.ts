@@ -1,4 +1,4 @@
-/** Tests that a text that was entered for one case, unit, warehouse or PO never appears in the fields of the next one. */
+/** Tests that a text for one case, unit, warehouse or PO never appears in the fields of the next one. */
 import type { Locator, Page } from '@playwright/test';
 import { answer, type CompanyControl, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
 import { barcode, scan } from './handScanner.ts';
@@ -35,8 +35,8 @@ const waysToEnter = [
 ];
 
 /**
- * Enters a different text into each field of the page, and returns the texts. `first` is the number in the first text.
- * It also decides whether a text is typed, pasted or filled in by the phone.
+ * Enters a different text into each field of the page, and returns the texts. `first` is the number in the first text,
+ * and decides whether a text is typed, pasted or filled in by the phone.
  */
 async function enterTexts(page: Page, first: number): Promise<string[]> {
   const texts: string[] = [];
@@ -67,7 +67,7 @@ test.beforeEach(async ({ page }) => {
   await signInWithData(page);
 });
 
-/** The pages of a case that have fields: the id of the row that opens the page, and of its Back button. */
+/** The pages of a case with fields: the id of the row that opens the page, and of the Back button. */
 const casePages = [
   ['caseDetailListNotes', 'btnCaseDetailListNotesBack'],
   ['caseDetailListCaseIdenifier', 'btnCaseIdentifierBack'],
@@ -82,7 +82,7 @@ test('shows no text of one case in the next case, and sends no text that the use
     await page.locator(`[data-case="${caseId}"]`).click();
     await expect(page.locator('#caseDetailList .caseBar')).toContainText(String(caseId));
   };
-  // Wait for the new page. Until it is ready, the case page stays visible, and has fields too.
+  // Until the new page is ready, the case page stays visible, and has fields too.
   const openPage = async (row: string) => {
     await page.locator(`#${row}`).click();
     await expect(page.locator('.page.current')).not.toHaveId('caseDetailList');
@@ -158,7 +158,7 @@ test('shows the notes of a warehouse count only for this warehouse', async ({ pa
   const openNotes = async (place: number) => {
     await page.locator('#inventoryCountWarehouse .row').nth(place).click();
     await expectPage(page, 'inventoryCountWarehouse_newEntry');
-    // Scan a unit first, because the notes of an empty count cannot be edited.
+    // The notes of an empty count cannot be edited.
     await scan(page, barcode(place));
     await expect(page.locator('.page.current .total output')).not.toHaveText('0');
     await page.locator('#lnkInventoryCountNotes').click();
@@ -219,7 +219,7 @@ test('stays on the page if a price is refused, and keeps the first digit of a qu
   await expect(price).toHaveValue(before);
 
   await price.blur();
-  // Type the first digit in the same moment in which the field gets the focus, before the app selects the old price.
+  // Type the first digit when the field gets the focus, before the app selects the old price.
   await price.evaluate((field) => {
     (field as HTMLInputElement).select();
     document.execCommand('insertText', false, '1');

@@ -1,4 +1,3 @@
-/** Finds the Chromium program of this machine. */
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
@@ -14,7 +13,7 @@ function isProgram(path: string): boolean {
 /** Returns the program that `CHROMIUM_PATH` names, or else the first Chromium in the folders of `PATH`. */
 export function findChromium(): string {
   const folders = (process.env.PATH ?? '').split(delimiter);
-  // Prefer the headless shell. It cannot draw windows, and needs half the time of the other programs.
+  // Prefer the headless shell, which cannot draw windows, and needs half the time.
   const names = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome'];
   const paths = names.flatMap((name) => folders.map((folder) => join(folder, name)));
   const found = [process.env.CHROMIUM_PATH ?? '', ...paths].find((path) => path && isProgram(path));

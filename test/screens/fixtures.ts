@@ -1,7 +1,7 @@
 /**
  * Prepares the browser tests: each test has a sample company with the original data, and the built app on a phone.
- * Import `test` and `expect` from here. Most tests begin with `signInWithData`, which opens the home page fastest. Use
- * `signIn`, or its single steps, only to test the first sign-in itself.
+ * Import `test` and `expect` from here. Begin with `signInWithData`, which opens the home page fastest. Use `signIn`,
+ * or its single steps, only to test the first sign-in itself.
  */
 import { type Browser, test as base, expect, type Page } from '@playwright/test';
 import type { Dayjs } from 'dayjs';
@@ -12,11 +12,11 @@ import { type DeviceState, leaveApp, readDeviceState, writeDeviceState } from '.
 export { expect };
 
 export interface CompanyControl {
-  /** Returns the requests that the app has sent, the oldest first. `service` selects the requests to one service. */
+  /** Returns the requests that the app has sent, the oldest first. */
   requests(service?: string): Promise<RecordedRequest[]>;
   /** Sets how the company answers the next requests to one service. */
   reply(order: ReplyOrder): Promise<void>;
-  /** Changes the company's data. `name` is a switch from `devserver/devSwitches.ts`, such as "user" or "settings". */
+  /** Changes the company's data. `name` is a switch from `devserver/devSwitches.ts`, such as "user". */
   change(name: string, order: Record<string, unknown>): Promise<void>;
 }
 
@@ -25,7 +25,7 @@ async function post(url: string, order: object = {}): Promise<void> {
   if (!response.ok) throw new Error(`${url}: ${await response.text()}`);
 }
 
-/** Hides the splash, so that a test does not have to wait until the splash disappears. */
+/** Hides the splash, so that tests do not have to wait for its end. */
 async function hideSplash(page: Page): Promise<void> {
   await page.addInitScript(() => {
     const style = new CSSStyleSheet();
@@ -75,7 +75,7 @@ export const test = base.extend<{ company: CompanyControl }, { server: RunningCo
   },
 });
 
-/** Opens the app, and waits until the sign-in page shows the preferences. The app can be used from then on. */
+/** Opens the app, and waits until the sign-in page can be used. */
 export async function openApp(page: Page): Promise<void> {
   await page.goto('/');
   await expect(page.locator('#preferenceSelections')).not.toBeEmpty();
@@ -98,7 +98,7 @@ export async function chooseCustomer(page: Page, customer = 'north'): Promise<vo
   await expectPage(page, 'login');
 }
 
-/** Enters the values on the sign-in page and taps Sign In. */
+/** Fills in the sign-in page and taps Sign In. */
 export async function enter(page: Page, userName = 'rep7', password = 'Secret12'): Promise<void> {
   await page.locator('#txtUserName').fill(userName);
   await page.locator('#txtPassword').fill(password);
@@ -106,8 +106,8 @@ export async function enter(page: Page, userName = 'rep7', password = 'Secret12'
 }
 
 /**
- * Signs in a user for the first time on a device. The server refuses the download of the lists that follows, so that the
- * test does not have to wait for it.
+ * Signs in a user for the first time on a device. The server refuses the download of the lists, so that the test does
+ * not have to wait for it.
  */
 export async function enterFirst(page: Page, userName?: string): Promise<void> {
   await post(new URL('/dev/reply', page.url()).href, { service: 'getDownloadCountsV4', status: 500 });
@@ -118,14 +118,14 @@ export async function enterFirst(page: Page, userName?: string): Promise<void> {
   await expectPage(page, 'home');
 }
 
-/** Opens the app on a new device, and signs a user in. The device has no lists and no cases afterwards. */
+/** Signs a user in on a new device, which then has no lists and no cases. */
 export async function signIn(page: Page, userName?: string): Promise<void> {
   await openApp(page);
   await chooseCustomer(page);
   await enterFirst(page, userName);
 }
 
-/** Opens the app on a new device, signs a user in, and waits until all lists and cases are downloaded. */
+/** Signs a user in on a new device, and waits until all lists and cases are downloaded. */
 export async function signInAndDownload(page: Page, userName?: string): Promise<void> {
   await openApp(page);
   await chooseCustomer(page);
@@ -134,8 +134,8 @@ export async function signInAndDownload(page: Page, userName?: string): Promise<
 }
 
 /**
- * Signs a user in on a new device, downloads all lists and cases, and returns the data of this device. Uses a new sample
- * company, because the test may have changed its own company already. `origin`: the address of the test's company.
+ * Returns the data of a device with all lists and cases. Uses a new sample company, because the test may have changed
+ * its own company already. `origin`: the address of the test's company.
  */
 async function prepareDevice(browser: Browser, userName: string, origin: string): Promise<DeviceState> {
   const company = await serve({ port: 0, root: process.env.TRELVO_PAGE ?? '', origin });
@@ -145,7 +145,7 @@ async function prepareDevice(browser: Browser, userName: string, origin: string)
     viewport,
     baseURL: company.url,
     serviceWorkers: 'block',
-    // Allow the page to load labels from `origin`. Otherwise its Content Security Policy forbids another address.
+    // The Content Security Policy would forbid the page to load labels from `origin`.
     bypassCSP: true,
   });
   try {
@@ -183,7 +183,7 @@ export async function answer(page: Page, button: 'OK' | 'Cancel' | 'Yes' | 'No')
   await dialog(page).getByRole('button', { name: button, exact: true }).click();
 }
 
-/** Cuts the network of a signed-in user. Waits until the app has reported this and shows the sign-in page. */
+/** Cuts the network, and waits until the app has reported this and shows the sign-in page. */
 export async function loseNetwork(page: Page): Promise<void> {
   await page.clock.install();
   await page.context().setOffline(true);
@@ -193,7 +193,7 @@ export async function loseNetwork(page: Page): Promise<void> {
   await expectPage(page, 'login');
 }
 
-/** Taps a day in the open calendar. The day must be in the month that is shown, or in the month before or after it. */
+/** Taps a day in the open calendar, in the month that is shown, or the month before or after it. */
 export async function chooseDay(page: Page, day: Dayjs): Promise<void> {
   const picker = page.locator('#dayPicker');
   const month = day.format('MMMM YYYY');
@@ -214,14 +214,14 @@ export async function setHidden(page: Page, isHidden: boolean): Promise<void> {
   );
 }
 
-/** Simulates that the phone closes the app. A phone does this only some time after the user has left the app. */
+/** Simulates that the phone closes the app, which happens only some time after the user has left the app. */
 export async function endApp(page: Page): Promise<void> {
   await setHidden(page, true);
   await page.waitForTimeout(1000);
   await page.reload();
 }
 
-/** Simulates that the phone opens its keyboard. Returns the height above the keyboard, in pixels. */
+/** Simulates the phone's keyboard. Returns the height above the keyboard, in pixels. */
 export async function openKeyboard(page: Page): Promise<number> {
   const visible = 480;
   await page.evaluate((height) => {

@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test';
 import { answer, chooseCustomer, dialog, enter, enterFirst, expect, expectPage, test } from './fixtures.ts';
 
-/** Limits how much the app may store, in bytes. Without a number, the normal limit of the browser applies again. */
+/** Limits how many bytes the app may store. Without a number, the browser's normal limit applies again. */
 async function setRoom(page: Page, quotaSize?: number): Promise<void> {
   const { origin } = new URL(page.url());
   const browser = await page.context().newCDPSession(page);

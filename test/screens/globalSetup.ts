@@ -1,13 +1,13 @@
-/** Runs once before all browser tests. Builds the app, and serves its source for the tests that import single modules. */
+/** Runs once before all browser tests. Builds the app, and serves its source for tests that import single modules. */
 import { rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { build, createServer } from 'vite';
 
 export default async function globalSetup(): Promise<() => Promise<void>> {
-  // Use another folder in each run, so that two runs in the same checkout do not overwrite each other's files.
+  // Two runs in the same checkout must not overwrite each other's files.
   const folder = resolve('node_modules/.cache', `trelvo-test-${process.pid}`);
   const page = join(folder, 'page');
-  // Use a raw key. Deriving a key from a passphrase takes as long as everything else that the app does at its start.
+  // Deriving a key from a passphrase takes as long as everything else that the app does at its start.
   process.env.VITE_DATABASE_PASSPHRASE = `raw:${'2a'.repeat(32)}`;
   await build({
     mode: 'development',

@@ -1,4 +1,4 @@
-/** Simulates a hand scanner, and creates the barcodes of some items for it. */
+/** Simulates a hand scanner, and creates barcodes for it. */
 import type { Page } from '@playwright/test';
 import { createCatalog, createGtin } from '../../devserver/data/catalog.ts';
 
@@ -7,7 +7,7 @@ export const items = createCatalog(400).slice(-30);
 export const barcode = (index: number, lot = `L${index}`): string =>
   `01${createGtin(items[index]?.id ?? 0)}1730010010${lot}`;
 
-/** Types a text as a hand scanner does: one key after another, and then Enter. */
+/** A hand scanner types one key after another, and then Enter. */
 export async function scan(page: Page, text: string): Promise<void> {
   await page.keyboard.type(text);
   await page.keyboard.press('Enter');

@@ -1,6 +1,6 @@
 /**
- * Tests what the app keeps if the user is interrupted while a case is open: because the app was not touched for half an
- * hour, or because the phone has closed it.
+ * Tests what the app keeps if a case is open when the user is signed out after half an hour, or when the phone closes
+ * the app.
  */
 import type { Page } from '@playwright/test';
 import { answer, dialog, endApp, enter, expect, expectPage, signInWithData, test } from './fixtures.ts';
@@ -33,7 +33,7 @@ test('opens the case again after the next sign-in, with all unsaved entries', as
   await openCase(page, 2105);
   await page.locator('#caseDetailListUsage').click();
   await page.locator('#lnkUsageCart').click();
-  // Count only the rows with a button. Until the units are loaded, the list has a row that says that there are none.
+  // Until the units are loaded, the list has a row without a button, which says that there are none.
   const lines = page.locator('#ulUsageList li:has(button)');
   await expect(lines).not.toHaveCount(0);
   const count = await lines.count();
@@ -51,7 +51,7 @@ test('opens the case again after the next sign-in, with all unsaved entries', as
   await expectPage(page, 'caseDetailList');
   await expect(header(page)).toContainText('2105 *');
   await expect(po(page)).toHaveValue('PO 77');
-  // The app has saved the removal of the unit before the sign-out, and has sent it at the next sign-in.
+  // The removal of the unit was saved before the sign-out, and sent at the next sign-in.
   const [sentUsage] = await company.requests('updateCaseUsageItemsV2');
   expect(sentUsage?.parameters.usageItems).toHaveLength(units - 1);
   await page.locator('#btnCaseDetailListBack').click();

@@ -12,8 +12,7 @@ test('opens in the language of the last session, and shows labels without a tran
     localStorage.setItem('currentSession', JSON.stringify({ locale: 'fr_CA' }));
     localStorage.setItem('fr_CA', text);
   }, bundle);
-  // Start twice. The first start on a device empties local storage, so the script above fills it again before the
-  // second start.
+  // Start twice, because the first start on a device empties local storage. The script above then fills it again.
   await openApp(page);
   await page.evaluate(() => localStorage.removeItem('currentSession'));
   await openApp(page);

@@ -1,6 +1,6 @@
 /**
- * Creates a label bundle with words that are as long as in German. For example, "Reset Everything and Restart" becomes
- * "Reseteverythingand Restartung". All English labels are used, so the bundle also contains labels that are added later.
+ * Creates a label bundle with words as long as in German: "Reset Everything and Restart" becomes "Reseteverythingand
+ * Restartung". The bundle also contains labels that are added later.
  */
 import { readFileSync } from 'node:fs';
 
@@ -21,7 +21,7 @@ function joinWords(text: string): string {
   return words.map((word) => (/^[a-z]{4,10}$/i.test(word) ? `${word}ung` : word)).join(' ');
 }
 
-/** The label bundle. Labels of more than five words stay English, because the browser can always break their lines. */
+/** Labels of more than five words stay English, because the browser can always break their lines. */
 export const longWords = readFileSync(english, 'utf8').replace(
   /^(\w+)=(.*)$/gm,
   (_line, key: string, text: string) => `${key}=${text.split(' ').length > 5 ? text : joinWords(text)}`,

@@ -70,7 +70,7 @@ test('posts a new case, and begins the next case with the same hospital and phys
   await page.locator('#lbl_consignment').click();
   await expect(value(page, 'Physician')).toHaveText('Quist, Nnamdi');
   await expect(value(page, 'SurgeryTime')).toBeEmpty();
-  // This hospital belongs to another branch, which has other physicians and procedures.
+  // This hospital's branch has other physicians and procedures.
   await choose(page, 'Hospital', 'Harlan Springs Memorial');
   await expect(value(page, 'Physician')).toBeEmpty();
   await expect(value(page, 'Procedure')).toBeEmpty();
@@ -169,8 +169,7 @@ test('posts a copied case on the day that the server proposes if kits are missin
   await answer(page, 'OK');
   await page.locator('#btnNextAvailability').click();
   await expect(popup).toContainText('All Kits are available');
-  // Change the time after the kit check. The result disappears, because the server has not checked the new time. The
-  // case is posted with the new time.
+  // Change the time after the kit check. The result disappears, because the server has not checked the new time.
   await content.evaluate((element) => element.scrollTo(0, 500));
   await popup.locator('#inputSurgeryDateTime button').last().click();
   await page.locator('dialog .picker button[value="09:30"]').click();

@@ -22,7 +22,7 @@ import {
 
 test.use({ serviceWorkers: 'allow' });
 
-/** Returns the titles of the versions that are completely stored on the device, the oldest first. */
+/** Returns the titles of the versions that are completely stored, the oldest first. */
 const versions = (page: Page) =>
   page.evaluate(async () => {
     const names = await caches.keys();
@@ -31,7 +31,7 @@ const versions = (page: Page) =>
     return texts.flatMap((text) => /<title>([^<]*)/.exec(text ?? '')?.[1] ?? []);
   });
 
-/** Waits until the service worker has stored all files and has begun to answer the page's requests. */
+/** Waits until the service worker has stored all files and answers the page's requests. */
 async function waitUntilStored(page: Page): Promise<void> {
   await page.waitForFunction(() => navigator.serviceWorker.controller);
 }
@@ -102,7 +102,7 @@ test.describe('a new version', () => {
     await write('serviceWorker.js', (await read('serviceWorker.js')).replace(digest(before), digest(after)));
   }
 
-  /** Returns the name of the script that starts the app. */
+  /** Returns the name of the app's first script. */
   const mainScript = async () => /src="\/([^"]+)"/.exec(await read('index.html'))?.[1] ?? '';
 
   const start = async (tab: Page) => {
@@ -111,8 +111,8 @@ test.describe('a new version', () => {
   };
 
   /**
-   * Removes the time of the last start from the device, as if that start were long ago. Otherwise, the app would not
-   * count the last start as failed, because the next start follows at once.
+   * Removes the time of the last start from the device. Otherwise, the last start would not count as failed, because
+   * the next start follows at once.
    */
   const letTimePass = (page: Page) =>
     page.evaluate(async () => {
@@ -123,7 +123,7 @@ test.describe('a new version', () => {
       }
     });
 
-  /** Releases the files of the web server as a new version with this title. */
+  /** Releases a new version with this title. */
   const release = (title: string) => change('index.html', /<title>[^<]*/, `<title>${title}`);
 
   async function chooseMode(page: Page, mode: 'Offline' | 'Online'): Promise<void> {
@@ -141,13 +141,13 @@ test.describe('a new version', () => {
     await chooseCustomer(page);
     await enterFirst(page);
     await waitUntilStored(page);
-    // Change the number of the version, so that its first start deletes the stored data.
+    // The first start of a version with a new number deletes the stored data.
     await change(await mainScript(), /"24\.12\.0"/g, '"24.12.1"');
     await release('Release 2');
     await start(page);
     await expect.poll(() => versions(page)).toHaveLength(2);
 
-    // Start the app five times in a row without waiting. The old version must not count as broken.
+    // After five quick starts, the old version must not count as broken.
     await context.setOffline(true);
     for (let count = 0; count < 5; count++) await page.goto(server.url, { waitUntil: 'commit' });
     await start(page);
@@ -180,7 +180,7 @@ test.describe('a new version', () => {
     await expectPage(page, 'home');
     await expect(page).toHaveTitle('Trelvo');
 
-    // A user who has answered "Later" gets the newest version next, without the versions in between.
+    // After "Later", the user gets the newest version next, without the versions in between.
     await context.setOffline(false);
     await release('Release 3');
     await start(page);
@@ -274,7 +274,7 @@ test.describe('a new version', () => {
   test('is found even if all its files have the same date as the files of the old version', async ({
     page,
   }) => {
-    // As most web servers do, this one recognises a changed file by its time and length. The time never changes here.
+    // Like most web servers, this one recognises a changed file by its time and length. The time never changes here.
     const web = createServer(async ({ url, headers }, response) => {
       const file = await fetch(`${server.url}${url}`);
       const body = Buffer.from(await file.arrayBuffer());

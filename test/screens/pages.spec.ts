@@ -10,7 +10,7 @@ type Framework = typeof import('../../src/core/pageFramework.ts').pageFramework;
 /** The properties that `beforeEach` adds to the window of the browser. */
 interface Opened {
   pages: Framework;
-  /** A text for each event: its phase, its page, its direction, and the page that was current at that time. */
+  /** A text for each event: phase, page, direction, and the page that was current at that time. */
   events: string[];
 }
 

@@ -1,9 +1,9 @@
-/** Draws pictures of labels for the app's barcode readers: as photos, and as what the phone's camera sees. */
+/** Draws labels for the app's barcode readers: as photos, and as what the phone's camera sees. */
 import type { Browser, Page } from '@playwright/test';
 import { toBuffer } from 'bwip-js/node';
 import type { Barcode, Label } from '../labels.ts';
 
-/** Returns the markup of a barcode. Line barcodes are 9 millimetres high, so that the camera can read them. */
+/** Returns markup. Line barcodes are 9 millimetres high, so that the camera can read them. */
 export async function barcode(...[kind, text]: Barcode): Promise<string> {
   const isFlat = kind === 'gs1-128' || kind === 'code128';
   const picture = await toBuffer({ bcid: kind, text, scale: 2, ...(isFlat && { height: 9 }) });
@@ -16,10 +16,10 @@ const look = `<style>
   img { display: block; margin-bottom: 16px }
 </style>`;
 
-/** The places of the labels in the camera's picture, as distances from its middle. */
+/** The places of the labels, as distances from the middle of the picture. */
 const places = ['0, 0', '0, -230px', '-400px, 0', '400px, 0', '0, 230px', '-400px, 230px'];
 
-/** Returns the markup of a picture that shows these labels together. The first label is in the middle. */
+/** Returns markup that shows these labels together. The first label is in the middle. */
 async function drawLabels(labels: readonly Label[]): Promise<string> {
   const drawn = labels.map(async (label, index) => {
     const codes = await Promise.all(label.map((code) => barcode(...code)));
@@ -29,7 +29,7 @@ async function drawLabels(labels: readonly Label[]): Promise<string> {
   return (await Promise.all(drawn)).join('');
 }
 
-/** Returns a JPEG picture of each scene. A scene is given as markup. */
+/** Returns a JPEG picture of each scene. Scenes are markup. */
 export async function photograph(browser: Browser, scenes: readonly string[], width = 1280, height = 720) {
   const page = await browser.newPage({ viewport: { width, height } });
   const photos: Buffer[] = [];
@@ -42,15 +42,15 @@ export async function photograph(browser: Browser, scenes: readonly string[], wi
 }
 
 /**
- * Replaces the picture of the phone's camera, and returns a function that shows labels in it. The labels stay visible
- * until the function is called again, so that no test depends on how fast the machine reads barcodes.
+ * Replaces the picture of the phone's camera. The returned function shows labels until it is called again, so that no
+ * test depends on how fast the machine reads barcodes.
  */
 export async function replaceCamera(page: Page): Promise<(labels: readonly Label[]) => Promise<void>> {
   const shownImage = await page.evaluateHandle(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 1920, height: 1080 });
     const surface = canvas.getContext('2d');
     const image = new Image();
-    // Draw the image again and again, because the video gets a new picture only when something is drawn.
+    // The video gets a new picture only when something is drawn.
     setInterval(() => surface?.drawImage(image, 0, 0, canvas.width, canvas.height), 33);
     const devices = navigator.mediaDevices;
     const open = devices.getUserMedia.bind(devices);

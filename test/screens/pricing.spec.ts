@@ -1,4 +1,4 @@
-/** Tests how the user sets the prices of used units, compares them with the hospital's contracts, and locks them. */
+/** Tests how the user sets the prices of used units, compares them with contracts, and locks them. */
 import type { Page } from '@playwright/test';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { answer, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';
@@ -66,7 +66,7 @@ test('sends the prices of a contract, and then does not let the user change them
   await page.locator('#btnUpdatePriceNow').click();
   await page.locator('#type1Yes').check();
   await page.locator('#btnGetPriceUpdatePopupNext').click();
-  // Return to the questions. The answers are still selected.
+  // Back at the questions, the answers are still selected.
   await page.locator('#btnGetPriceUpdateMultipleContractPopupCancel').click();
   await expect(page.locator('#type1Yes')).toBeChecked();
   await page.locator('#btnGetPriceUpdatePopupNext').click();

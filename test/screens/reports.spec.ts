@@ -134,7 +134,7 @@ test('keeps the shape of the sales chart when the phone is turned, and says why 
     await expect.poll(measure).toEqual({ isWhole: true, stretch: expect.closeTo(1, 2) });
   }
 
-  // Choose two months, because the first may be the current month. Only another month removes the chart.
+  // Only another month removes the chart, and the first month may be the current one.
   for (const month of ['January', 'February']) {
     await page.locator('#dateRangeSalesReport').click();
     await page.locator('#monthPicker').getByRole('button', { name: month }).click();

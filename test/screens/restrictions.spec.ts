@@ -18,7 +18,7 @@ test('still shows prices and missing kits to a user who may change neither price
   await expect(popup.locator('#inputSurgeryDateTime button').first()).toBeDisabled();
   await popup.locator('#inputSurgeryDateTime button').last().click();
   await page.locator('dialog .picker button[value="16:30"]').click();
-  // The app does not offer to look for another time, because the server could then also change the day.
+  // The app does not offer to look for another time, because the server could also change the day.
   await expect(popup.getByRole('radio')).toHaveCount(1);
   await expect(popup.locator('#radioPostCase')).toBeChecked();
   await page.locator('#btnCancelAvailability').click();

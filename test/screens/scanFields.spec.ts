@@ -16,13 +16,13 @@ test('enters the separator of a barcode into the field, in whatever way the scan
   await page.keyboard.type('21S3');
   await expect(field).toHaveValue('10L2\u001D21S3');
 
-  // Some scanners type the separator as an Alt code. The browser then reports a character without a key.
+  // Some scanners type the separator as an Alt code, which the browser reports as a character without a key.
   const browser = await page.context().newCDPSession(page);
   await browser.send('Input.dispatchKeyEvent', { type: 'char', text: '\u001D' });
   // A desktop browser reports Ctrl+] twice: as a key and as a character. Only one separator must be entered.
   const key = { modifiers: 2, key: ']', code: 'BracketRight', text: '\u001D' };
   await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key });
-  // The keyboard of a phone inserts a whole text without reporting any keys.
+  // A phone's keyboard inserts a whole text without reporting any keys.
   await page.keyboard.insertText('11250101\u001D~');
   await expect(field).toHaveValue('10L2\u001D21S3\u001D\u001D11250101\u001D');
 
@@ -34,10 +34,7 @@ test('presses the button with the focus for each press of the space bar, but for
   page,
 }) => {
   const browser = await page.context().newCDPSession(page);
-  /**
-   * Types Enter twice, as some scanners do after a text. Sets the time of each key, because a busy machine can delay the
-   * keys of a test.
-   */
+  /** Types Enter twice, as some scanners do. Sets the time of each key, because a busy machine can delay the keys. */
   const endScan = async () => {
     const key = { key: 'Enter', code: 'Enter', text: '\r', windowsVirtualKeyCode: 13 };
     const now = Date.now() / 1000;

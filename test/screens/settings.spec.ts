@@ -1,4 +1,4 @@
-/** Tests the settings page and the local data page, which opens by itself after the first sign-in on a device. */
+/** Tests the settings page, and the local data page, which opens after the first sign-in on a device. */
 import type { Page } from '@playwright/test';
 import {
   answer,

@@ -68,7 +68,7 @@ test('signs a user in with and without a network, and leaves no password and no 
   });
 });
 
-/** Changes from On-line mode to Off-line mode, or back. */
+/** Changes between On-line mode and Off-line mode. */
 async function turnAppMode(page: Page): Promise<void> {
   await page.locator('#btnSetUp').click();
   await page.locator('#setUp .btnOffline').click();
@@ -79,7 +79,7 @@ async function turnAppMode(page: Page): Promise<void> {
 type Preparation = (company: CompanyControl, page: Page) => Promise<unknown>;
 
 interface Refusal {
-  /** The situation, as the end of a sentence that begins with "shows message 1009 at the sign-in if". */
+  /** The end of a sentence that begins with "shows message 1009 at the sign-in if". */
   readonly title: string;
   readonly number: number;
   readonly text: string;
@@ -89,7 +89,7 @@ interface Refusal {
   readonly password?: string;
   /** The number of sign-in requests that the server receives. */
   readonly logins: number;
-  /** The page after the user has tapped the last button of the message. The sign-in page if undefined. */
+  /** The page after the message. The sign-in page if undefined. */
   readonly endsOn?: string;
 }
 
@@ -97,7 +97,7 @@ const wrong = 'Invalid user name or password.';
 const noManufacturer = 'There was a problem loading manufacturer info from the server.';
 const rules = { useStrongPassword: true, pswrdExpiresDays: 90, pswrdExpiresWarnDays: 14 };
 
-/** Sets a password that was last changed this number of days ago, and turns on the rules for passwords. */
+/** Turns on the rules for passwords, and sets a password that is this many days old. */
 const passwordSet = (days: number, password = 'Secret12'): Preparation => {
   return async (company) => {
     const pswdLastSet = new Date(Date.now() - days * 86_400_000).toISOString();
@@ -259,7 +259,7 @@ test('lets a refused user try again at once, and sends one sign-in if the user t
     button.click();
     button.click();
   });
-  // This is the user's first sign-in, because the refused ones do not count. So the download begins.
+  // The refused sign-ins do not count. So this is the first sign-in, and the download begins.
   await expect.poll(() => company.requests('getDownloadCountsV4')).toHaveLength(1);
   expect(await company.requests('login')).toHaveLength(3);
 });
@@ -279,7 +279,7 @@ test('downloads all lists at the second sign-in if the first one was interrupted
   expect(await company.requests('getUserCatalogV4')).toHaveLength(1);
 });
 
-/** Each situation in which the app gets no usable answer, with what it gets instead. */
+/** Situations in which the app gets no usable answer, with what it gets instead. */
 const unusableAnswers: [situation: string, Omit<ReplyOrder, 'service'>][] = [
   ['the server reports a fault', { body: { faultstring: 'Could not open JDBC connection' } }],
   ['a guest network answers instead of the server', { text: '<html>Welcome</html>' }],

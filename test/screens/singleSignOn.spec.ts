@@ -86,7 +86,7 @@ test('lets the user in without the sign-on page until the sign-on ends, also wit
 const minute = 60_000;
 const day = 24 * 60 * minute;
 
-/** Changes the clock of the device by this time while the app is closed, and starts the app again. */
+/** Starts the app again after the clock of the device has changed by this time. */
 async function restartWithClock(page: Page, change: number): Promise<void> {
   await page.clock.setSystemTime(await page.evaluate((time) => Date.now() + time, change));
   await openApp(page);
@@ -99,7 +99,7 @@ test('does not extend an expired sign-on if the clock of the phone is set back',
   await page.clock.install();
   await openSummit(page);
   await signOn(page, context);
-  // A small correction, as phones get it from the network, does not end the sign-on.
+  // A small correction by the network does not end the sign-on.
   await restartWithClock(page, -minute);
   await expectPage(page, 'home');
 

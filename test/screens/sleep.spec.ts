@@ -14,8 +14,8 @@ import {
 } from './fixtures.ts';
 
 /**
- * Taps a button that sends a request to this service. When the request has reached the server, but before the answer
- * arrives, hides the app and cuts its connection for 1.5 seconds.
+ * Taps a button that sends a request to this service. Before the answer arrives, hides the app and cuts its connection
+ * for 1.5 seconds.
  */
 async function sleepAfterTap(
   button: Locator,
@@ -104,7 +104,7 @@ test('does not repeat an interrupted request if the user was signed out in the m
 });
 
 test('shows a notification as long as the hidden app waits for an answer', async ({ page, company }) => {
-  // Simulate the notifications, because the browser of the tests cannot show any.
+  // The browser of the tests cannot show notifications.
   await page.addInitScript(() => {
     const shown: Partial<Notification>[] = [];
     const registration = {

@@ -1,4 +1,4 @@
-/** Tests how the user scans used units with a hand scanner, corrects the list, and lets a person of the hospital sign. */
+/** Tests how the user scans used units, corrects the list, and lets a person of the hospital sign. */
 import type { Page } from '@playwright/test';
 import dayjs from 'dayjs';
 import {
@@ -136,7 +136,7 @@ test('lets no scan answer a question or press a button', async ({ page }) => {
   await answer(page, 'Cancel');
   await expect(cartCount(page)).toHaveText(count);
 
-  // A tap in the middle of a scan does not interrupt the scan.
+  // A tap does not interrupt a scan.
   await page.keyboard.type(barcode(3).slice(0, 9));
   await page.locator('#btnUsageAddQtyPlus').click();
   await scan(page, barcode(3).slice(9));
@@ -149,7 +149,7 @@ test('lets no scan answer a question or press a button', async ({ page }) => {
   await scan(page, barcode(4));
   await expect(page.locator('.answer').first()).toContainText('L4');
 
-  // Refused texts are shown in their fields again. The next scan must not be added to these texts.
+  // Refused texts are shown in their fields again. The next scan must not be added to them.
   for (const _ of ['accepted', 'refused']) {
     await page.locator('#txtUsageCatalog').fill('OPK-F01');
     await page.locator('#txtUsageLotCode').fill('TAGGED');
@@ -227,7 +227,7 @@ test('never takes a plain catalog number for a lot or a tag, and never adds it t
   const unit = (catNum: string, lot: string) =>
     expect(page.locator('#ulUsageCatalogs li', { hasText: lot })).toContainText(catNum);
 
-  // The first item is scanned without its lot, and the second item is scanned twice.
+  // The first item is scanned without its lot, and the second item twice.
   await waitFor(first);
   await waitFor(second);
   await scan(page, second);
@@ -235,7 +235,7 @@ test('never takes a plain catalog number for a lot or a tag, and never adds it t
   await scan(page, 'LOT2');
   await unit(second, 'LOT2');
 
-  // The next scan replaces the number that waits for its lot, wherever the user has set the caret in this number.
+  // The next scan replaces the number that waits for its lot, wherever the caret is.
   for (const [caret, text] of [first, second, barcode(4, 'LOT4')].entries()) {
     await waitFor(third);
     await number.click();
@@ -294,7 +294,7 @@ test('tells the user which item was refused after they have left the page, and r
   await openScanPage(page);
   await page.locator('#btnUsageAddQtyPlus').click();
   await page.locator('#txtUsageCatalog').fill('010099999999999310L1');
-  // Submit the item and leave the page at once, before the app has searched the catalog.
+  // Leave the page at once, before the app has searched the catalog.
   await page.locator('#txtUsageCatalog').evaluate((field) => {
     field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
     document.querySelector<HTMLElement>('.page.current .btnBackToCase')?.click();
@@ -314,7 +314,7 @@ test('reports an item whose lot is missing, and accepts the next item', async ({
   const refusals = page.locator('.answer.refusal');
   const before = Number(await cartCount(page).textContent());
 
-  // The number of an item is scanned twice, which can mean one box or two. The next item has all in one barcode.
+  // A number is scanned twice, which can mean one box or two. The next item has all in one barcode.
   for (const text of [gtinOf(1), gtinOf(1)]) await scan(page, text);
   await expect(refusals).toHaveText([new RegExp(`^${first} was scanned more than once`)]);
   await scan(page, barcode(2));
@@ -328,19 +328,19 @@ test('reports an item whose lot is missing, and accepts the next item', async ({
   await refusals.first().click();
   await expect(refusals).toHaveCount(1);
 
-  // The second barcode is from the same label as the first, and also contains the lot. So nothing is missing.
+  // The second barcode is from the same label and also contains the lot, so nothing is missing.
   for (const text of [gtinOf(3), barcode(3), gtinOf(4), '10L4']) await scan(page, text);
   await expect(page.locator('.answer', { hasText: 'L4' })).toBeVisible();
   await expect(refusals).toHaveCount(1);
   await expect(cartCount(page)).toHaveText(String(before + 4));
 
-  // This lot is typed, so the app does not remove "10", which marks a lot in a GS1 barcode.
+  // "10" marks a lot in a GS1 barcode, but is not removed from a typed lot.
   await scan(page, gtinOf(5));
   await page.locator('#txtUsageLotCode').fill('10A');
   await page.locator('#btnUsageSubmit').click();
   await expect(page.locator('.answer', { hasText: '10A' })).toBeVisible();
 
-  // An item that the user has deleted from its field is not restored when the expiry date of the next label is scanned.
+  // A deleted item is not restored when the expiry date of the next label is scanned.
   const number = page.locator('#txtUsageCatalog');
   await scan(page, gtinOf(8));
   await expect(number).toHaveValue(items[8]?.catNum ?? '');
@@ -348,7 +348,7 @@ test('reports an item whose lot is missing, and accepts the next item', async ({
   await scan(page, ']C117300100');
   await expect(number).toHaveValue('');
 
-  // A quantity counts only for the next box. It is reset even if this box is refused, or its lot is missing.
+  // A quantity counts only for the next box, even if this box is refused, or its lot is missing.
   for (const [index, scans] of [
     ['A123456789012345678901', 'L6'],
     ['0100999999999993'],
@@ -361,7 +361,7 @@ test('reports an item whose lot is missing, and accepts the next item', async ({
     );
   }
 
-  // An item stops waiting for its lot if a barcode of another item is scanned, even if that barcode cannot be read.
+  // An item stops waiting for its lot if another item is scanned, even if that barcode cannot be read.
   await scan(page, gtinOf(8));
   await expect(number).toHaveValue(items[8]?.catNum ?? '');
   await scan(page, `${gtinOf(9)}305`);
@@ -383,8 +383,8 @@ test('never adds a lot to the previous box if the user scans the lot before its 
   // On an iPhone, an element with `autofocus` would take the focus away from the scan field.
   await expect(page.locator('#txtUsageLotCode')).toBeFocused();
   await expect(dialog(page).locator('[autofocus]')).toHaveCount(0);
-  // A scan does not answer the question, not even with a second Enter. The next scans wait until the user answers. The
-  // user taps the answer in the middle of another scan.
+  // A scan does not answer the question, not even with a second Enter. The next scans wait until the user answers, here
+  // in the middle of another scan.
   await scan(page, barcode(4));
   await scan(page, ']C110LOT2');
   await page.keyboard.press('Enter');
@@ -469,7 +469,7 @@ test('adds one more unit to the selected line, or in a new line right below', as
   await expect(lines.filter({ hasText: 'Added' })).toHaveCount(0);
   await expect(cartCount(page)).toHaveText(String(total));
 
-  // Fast taps count for the line that was selected, even if the user then taps another line or leaves the page at once.
+  // Fast taps count for the selected line, even if the user then taps another line or leaves the page at once.
   const tapFast = (next: string) =>
     page.evaluate((selector) => {
       for (let taps = 0; taps < 5; taps++) document.getElementById('btnUsageQtyPlus')?.click();
@@ -496,7 +496,7 @@ test('lets the user change and sign the list of used units, and sends them with 
   await cartCount(page).click();
   await expectPage(page, 'caseDetailList_usage_list');
   const line = page.locator('#ulUsageList li', { hasText: 'ZZ' });
-  // The line already describes the item for the person who signs, although the server has not sent a description yet.
+  // The line already describes the item, although the server has not sent a description yet.
   await expect(line).toContainText(items[4]?.description ?? 'no description');
   await line.locator('.itemText').click();
   for (let tap = 0; tap < 3; tap++) await page.locator('#btnUsageQtyPlus').click();
@@ -541,7 +541,7 @@ test('does not let a long list jump during scrolling, and keeps its position whe
   await openScanPage(page);
   for (let index = 0; index < 60; index++) await scan(page, barcode(index % 30, `L${index}`));
   await expect(page.locator('.answer')).toContainText('L59');
-  /** Scrolls in small steps, as a finger does. Returns the different heights of the content during the scrolling. */
+  /** Scrolls in small steps, as a finger does. Returns all different heights of the content. */
   const scrollTo = (goal: number) =>
     page.locator('.page.current .content').evaluate(async (content, goal) => {
       const lengths = new Set<number>();
@@ -554,7 +554,7 @@ test('does not let a long list jump during scrolling, and keeps its position whe
       return [...lengths];
     }, goal);
   await scrollTo(4000);
-  // The content must keep one height. If rows above the visible ones change their height, the list jumps on an iPhone.
+  // If rows above the visible ones changed their height, the list would jump on an iPhone.
   expect(await scrollTo(2300)).toHaveLength(1);
 
   const line = page.locator('#ulUsageCatalogs .line', { hasText: 'L40' });

@@ -1,8 +1,8 @@
-/** Labels with barcodes as on real boxes, from which the tests make films, photos and scans. */
+/** Labels with barcodes as on real boxes, for films, photos and scans. */
 import { createCatalog, createGtin } from '../devserver/data/catalog.ts';
 import type { FoundCode } from '../src/external/reader/findings.ts';
 
-/** A barcode in the notation of bwip-js, with the identifiers of GS1 fields in parentheses. */
+/** A barcode in the notation of bwip-js. */
 export type Barcode = readonly [kind: 'gs1-128' | 'gs1datamatrix' | 'code128' | 'qrcode', text: string];
 /** The barcodes from top to bottom. */
 export type Label = readonly Barcode[];
@@ -63,7 +63,7 @@ const withNumber = (catalog: string, lotCode: string): Label => [whole(catalog, 
 /** What the camera sees, and what the app must find. Units are texts such as "VPK-F03/LA". */
 export interface Showing {
   readonly name: string;
-  /** The views of the camera, one after another. The first label of each view is in the middle. */
+  /** One camera view after another. The first label of each view is in the middle. */
   readonly sights: readonly (readonly Label[])[];
   /** The units that the live camera adds. */
   readonly units: readonly string[];

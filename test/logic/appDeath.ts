@@ -15,7 +15,7 @@ function takeStep(): void {
   if (--death.left <= 0) throw new Error('The app is closed.');
 }
 
-/** Starts to count the steps. `engine` must be a mock of `callEngine` that calls the real function. */
+/** `engine` must be a mock of `callEngine` that calls the real function. */
 export function countSteps(engine: typeof callEngine): void {
   const mock = engine as unknown as Mock<(...values: readonly unknown[]) => unknown>;
   const real = mock.getMockImplementation() as (...values: readonly unknown[]) => unknown;

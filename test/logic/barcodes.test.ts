@@ -83,7 +83,7 @@ test.each([
   ['', '+$$7LOT9LC', '', 'LOT9LC'],
   ['', '+$$7LOT9L ', '', 'LOT9L'],
   ['', '+$', '', '+$'],
-  // HIBC with both in one barcode. The text in the lot field is ignored.
+  // HIBC with number and lot in one barcode. The text in the lot field is ignored.
   ['+H123CAT7781/$$526365LOT9C', 'L2', 'CAT778', 'LOT'],
   ['+H123CAT7781/$$526365LOT9 ', 'L2', 'CAT778', 'LOT'],
   ['/$$526365LOT9C', 'L2', '/$$526365LOT9C', 'L2'],
@@ -117,7 +117,7 @@ test.each<[string, (lot: string) => [item: string, lot: string]]>([
       const [number, lot] = [`C${count}`, `L${count * 7}`];
       const [rest, second] = form(lot);
       const first = withCheck(`+H123${number}1${rest}`);
-      // The second barcode repeats the check character of the first, to show that they belong together.
+      // The second barcode repeats the check character of the first.
       const scans = { catalog: first, lot: second && withCheck(second + first.slice(-1)) };
       expect(readItem(scans, settings), JSON.stringify(scans)).toMatchObject({ catalog: number, lot });
       ends.add((scans.lot || first).slice(-1));

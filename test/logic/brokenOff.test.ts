@@ -17,7 +17,7 @@ afterAll(() => company.close());
 
 test.each([
   ['getCaseNotes', 2],
-  // Not repeated, because the server sends an e-mail for each request.
+  // Forms are not requested again, because the server sends an e-mail for each request.
   ['getCasePDF', 1],
   ['getCasePDFSEF', 1],
   ['updateCasePO', 1],

@@ -1,4 +1,4 @@
-/** Tests what happens to a case on this device if the office, a colleague or a sync changes the case. */
+/** Tests cases that the office, a colleague or a sync changes meanwhile. */
 
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
@@ -124,8 +124,7 @@ test('removes a case that the company has deleted, and asks the user once before
   const asked = vi.fn();
   onScreen.question.listen(asked);
 
-  // A case that the server lists still exists, even without details. A lost or unreadable answer does not mean that a
-  // case is deleted, either.
+  // No case is deleted if the server lists it without details, or if the answer is lost or unreadable.
   await company.dev('reply', { service: 'getCaseService', times: 2, body: [] });
   await loadingCaseFromTheServer('refresh');
   const headers = () => column('SELECT id FROM caseHeaders ORDER BY id');
@@ -248,7 +247,7 @@ async function downloadUsed() {
   return { onServer, openCase: await download(onServer) };
 }
 
-/** Replaces the usage on the server. By the new time stamp, a phone recognises that its own usage is outdated. */
+/** Replaces the usage on the server. By the new time stamp, a phone recognises that its usage is outdated. */
 function saveAsColleague(onServer: SurgicalCase, usage: SurgicalCase['usage']): void {
   Object.assign(onServer, { usage, usageTimestamp: '1' });
 }
@@ -392,7 +391,7 @@ test('does not change the id of a unit on the server if the case is saved again 
   const enter = (lotCode: string) => insertUsage(openCase, { ...unit, catalog: 'vpk-f01', lotCode });
   const idOfFirst = () => onServer.usage.find(({ lotCode }) => lotCode === 'FIRST')?.id;
   await enter('FIRST');
-  // Lose the download after the upload, which contains the unit's new id.
+  // The app does not receive the unit's new id.
   await company.dev('reply', { service: 'getCaseService' });
   await company.dev('reply', { service: 'getCaseService', drop: 'before' });
   await saveCase(openCase);

@@ -1,6 +1,6 @@
 /**
- * Follows each entry in a case into the tables, to the server, and to the user's next device. These tests name no
- * columns or fields of requests, so they also fail if a new field was forgotten in one of these places.
+ * Follows each entry in a case into the tables, to the server, and to the user's next device. The tests name no columns
+ * or fields of requests, so they also fail if a new field was forgotten somewhere.
  */
 import { expect, test } from 'vitest';
 import type { CatalogItem as SampleItem } from '../../devserver/data/catalog.ts';
@@ -79,7 +79,7 @@ const shipment = {
   arriveByDate: '2031||05||01||00||00',
 };
 
-/** How the user changes each field of a case. Undefined for fields that are not tested here. */
+/** How the user changes each field of a case. Undefined for untested fields. */
 const entries: { readonly [Field in keyof CaseRecord]: Entry | undefined } = {
   caseStatusID: typed({ caseStatusID: 9 }),
   caseCanceledCode: typed({ caseStatusID: 9, caseCanceledCode: 5 }),
@@ -138,8 +138,8 @@ const entries: { readonly [Field in keyof CaseRecord]: Entry | undefined } = {
 };
 
 /**
- * Converts all values to texts, and all kinds of empty values to "none", because the tables and the server store them
- * in different ways.
+ * Converts all values to texts, and empty values to "none", because the tables and the server store them in different
+ * ways.
  */
 const plain = (record: object) =>
   JSON.parse(

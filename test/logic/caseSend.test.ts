@@ -76,7 +76,7 @@ async function download(userId = me): Promise<OpenCase> {
 
 const screw: UsageEntry = { ...unit, catalog: 'vpk-f01', inventoryLoc: 3921, shipTo: 3921 };
 
-/** Returns the marks, the texts and the numbers of units of the user's cases on the device. */
+/** Returns marks, texts and numbers of units of the user's cases on the device. */
 async function local(userId = me) {
   const sql = `
     SELECT h.id, h.noSave, h.notes, f.po, f.noSave AS sent,
@@ -134,7 +134,7 @@ async function begin(): Promise<OpenCase> {
   return { ...like, id: 0, record, original: record, usageStatus: 0, assignedProdSystems: '' };
 }
 
-/** Checks that nothing is unsent, and that the server has exactly one case with the note and all units. */
+/** Checks that the server has exactly one case with the note and all units. */
 async function expectAllSent(units: number): Promise<void> {
   const rows = await local();
   expect(rows.filter(({ id, noSave, sent }) => Number(id) < 2000 || noSave !== '' || sent)).toEqual([]);

@@ -35,7 +35,7 @@ vi.mock(import('../../src/bl/sync/uploadMarkedCases.ts'), () => ({
 
 const me = 1007;
 const other = 1008;
-/** Tables with rows of a case, each with the column for the id of the case. */
+/** The tables of a case, each with the column for the id of the case. */
 const caseTables = {
   caseHeaders: 'id',
   caseDetailFull: 'id',

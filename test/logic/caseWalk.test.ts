@@ -1,7 +1,7 @@
 /**
- * Works on cases in a random order, while answers are slow or lost, the office changes the cases, and a colleague
- * changes units. At the end, the server must have each entry exactly once, and the device must have the same units as
- * the server. `WALK_SEED=7 WALK_STEPS=300 npx vitest run caseWalk` runs other and more steps.
+ * Works on cases in a random order, while answers are slow or lost, and the office and a colleague change the cases. At
+ * the end, the server must have each entry exactly once, and the device must have the same units as the server.
+ * `WALK_SEED=7 WALK_STEPS=300 npx vitest run caseWalk` runs other and more steps.
  */
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
@@ -33,8 +33,8 @@ interface Expected {
   /** Changed fields that the server has not accepted yet. In these, the user's value must win. */
   readonly unsent: Set<string>;
   /**
-   * The office's values in unsent fields. Such a value may stay, because the server may already have stored the user's
-   * value, and only the answer was lost.
+   * The office's values in unsent fields. Such a value may stay if the server had stored the user's value, and only the
+   * answer was lost.
    */
   readonly later: Map<string, string>;
   readonly notes: Set<string>;
@@ -55,7 +55,7 @@ const toExpected = (onServer: SurgicalCase): Expected => ({
   prices: new Map(),
 });
 
-/** The tested fields, by their names on the server. Each function returns a change of the record. */
+/** The tested fields, by their names on the server. */
 const fields = {
   purchaseOrder: (po: string) => ({ po }),
   caseReference: (manufacturerCaseId: string) => ({ manufacturerCaseId }),
@@ -104,7 +104,7 @@ async function walk(seed: number, steps: number): Promise<void> {
   const walked = [...expected.keys()].filter((id) => cases().get(id)?.usage.length).slice(0, 2);
 
   let open: OpenCase | undefined;
-  /** The values that the user has entered since the case was opened or stored. */
+  /** The user's changes since the case was opened or stored. */
   let entered = new Map<Field, string>();
   let note = '';
   const noLots = () => ({
@@ -113,11 +113,11 @@ async function walk(seed: number, steps: number): Promise<void> {
     priced: new Map<string, number>(),
   });
   let lots = noLots();
-  /** Notes which cases the server has accepted. From now on, the office's values replace the user's. */
+  /** In accepted cases, the office's values replace the user's from now on. */
   async function noteAccepted(): Promise<void> {
     for (const id of walked) if (!(await isUnsent(id))) expectedOf(id).unsent.clear();
   }
-  /** Waits until all saves and syncs have ended. In the app, a save covers the page until then. */
+  /** Waits until all saves and syncs have ended. */
   async function settle(): Promise<void> {
     await Promise.all(background.splice(0));
     await noteAccepted();
@@ -181,7 +181,7 @@ async function walk(seed: number, steps: number): Promise<void> {
     async scan() {
       if (!open) return;
       await settle();
-      // The lots of the sample company begin with "L".
+      // Begin with "W", because the lots of the sample company begin with "L".
       const lotCode = next('W');
       await insertUsage(open, { ...unit, catalog: 'vpk-f01', lotCode, inventoryLoc: 3921, shipTo: 3921 });
       lots.added.add(lotCode);
@@ -233,12 +233,12 @@ async function walk(seed: number, steps: number): Promise<void> {
         log.push(`  saved: ${result} ${notice ?? ''}`),
       );
       if (isSlow) {
-        // The user continues to work as soon as the case is stored, while it is still being sent.
+        // The user continues as soon as the case is stored, while it is still being sent.
         await vi.waitFor(() => expect(saved.record).toBe(saved.original), { timeout: 30_000 });
         background.push(save);
       } else await save;
     },
-    /** All new cases have the same people and the same time. Only their patients differ. */
+    /** New cases differ only in their patients. */
     async post() {
       if (open) return;
       const like = await openStoredCase(walked[0] ?? 0);
@@ -290,7 +290,7 @@ async function walk(seed: number, steps: number): Promise<void> {
     async colleague() {
       const id = pick(walked);
       const onServer = cases().get(id) as SurgicalCase;
-      // The colleague does not change the units that the user has scanned.
+      // The colleague does not change the user's units.
       const theirs = onServer.usage.filter(({ lotCode }) => !lotCode.startsWith('W'));
       if (theirs.length === 0) return;
       const like = pick(theirs);
@@ -327,8 +327,8 @@ async function walk(seed: number, steps: number): Promise<void> {
       log.push(`  ${id} ${change} ${like.lotCode} ${lotCode}`);
     },
     /**
-     * The used items are reordered during a sync. The sync then discards the user's changes to this case, unless the
-     * case has units that only this device has.
+     * The used items are reordered during a sync. The sync discards the user's changes, unless the case has units that
+     * only this device has.
      */
     async lock() {
       if (open) return;

@@ -1,4 +1,3 @@
-/** Tests the download of the catalog, and how pickers and scans find items. */
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { inventoryItem } from '../../src/bl/lists/inventoryItem.ts';
 import { STATUS_CODE } from '../../src/core/enums.ts';
@@ -109,8 +108,7 @@ test('replaces the GTINs, and counts a pair twice if the server sends it twice',
 });
 
 /**
- * Downloads two batches until the connection breaks, and starts again. Returns the numbers of the batches that the
- * second download has requested.
+ * Downloads again after a lost connection. Returns the numbers of the batches that the second download has requested.
  */
 async function downloadInTwoRuns(meanwhile: () => unknown = () => undefined): Promise<unknown[]> {
   await table.saveGtins(7, [gtin(1, 'old')]);

@@ -46,7 +46,7 @@ function failStatements(text: string, times: number): void {
   }) as never);
 }
 
-/** Prepares a device on which this app version has run. One note is stored for the selected customer. */
+/** Prepares a device on which this app version has run, with one note for the selected customer. */
 beforeEach(async () => {
   await startDatabases();
   await clearDatabase();

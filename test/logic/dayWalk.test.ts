@@ -1,7 +1,7 @@
 /**
- * Simulates a representative's day on one phone as a random sequence of steps. At any step, the phone can end the app,
- * the user can be signed out, another user can sign in, the app can be updated, or requests and replies can be lost. In
- * the end, the server must have each entry exactly once, except for the entries that the representative has dropped.
+ * Simulates a representative's day on one phone as a random sequence of steps. At any step, the app can be closed or
+ * updated, the user can be signed out, another user can sign in, and requests and replies can be lost. In the end, the
+ * server must have each entry exactly once, except for the entries that the representative has dropped.
  *
  * `WALK_SEED=7 WALKS=300 WALK_STEPS=40 npx vitest run dayWalk` simulates other days.
  */
@@ -65,10 +65,10 @@ interface Plan {
 const nothing: Plan = { po: '', notes: [], lots: [] };
 
 interface Planned {
-  /** The case on the server. Undefined if the case was created on the phone. */
+  /** Undefined if the case was created on the phone. */
   onServer: SurgicalCase | undefined;
   saved: Plan;
-  /** All entries that the user sees in the case, saved or not. */
+  /** All entries that the user sees, saved or not. */
   seen: Plan;
   photos: number;
 }
@@ -99,7 +99,7 @@ async function walk(seed: number) {
   const lotsOf = async (caseId: number) =>
     (await usage.selectUsagesByCaseId(me, caseId)).map(({ lotCode }) => lotCode ?? '').sort();
 
-  /** Returns the entries that the user sees in the open case. `record.notes` contains only the unsaved note. */
+  /** Returns the entries that the user sees. `record.notes` contains only the unsaved note. */
   async function read(openCase: OpenCase, { saved }: Planned): Promise<Plan> {
     const { id, record } = openCase;
     return {

@@ -1,7 +1,4 @@
-/**
- * Tests the sample company itself: saved data must be in the next download, and the `/dev/` switches must work, because
- * other tests use them.
- */
+/** Tests the sample company itself: saved data must be in the next download, and the `/dev/` switches must work. */
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type Client, openClient } from './devserverClient.ts';
 

@@ -49,7 +49,7 @@ export async function openClient(options: Partial<ServeOptions> = {}): Promise<C
 
 /**
  * Starts a sample company to which the app's own code sends its requests. Their URL is empty, because the tests are
- * built without the address of a server.
+ * built without a server address.
  */
 export async function openCompany(): Promise<Client> {
   const company = await openClient();

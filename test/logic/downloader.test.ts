@@ -32,7 +32,7 @@ function chooseMode(mode: 'parallel' | 'oneByOne'): void {
   localEntries.setItem('parallelLoadingEnabled', '1');
 }
 
-/** Marks the lists that differ from the server, as the download page does when it opens. */
+/** Marks the lists that differ from the server, as the download page does. */
 async function open(): Promise<void> {
   downloadList.change(downloadList.marked, { isMarked: false });
   await compare();

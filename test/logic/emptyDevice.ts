@@ -1,4 +1,3 @@
-/** Prepares tests in which the user works on line, on an empty device. */
 import { afterAll, beforeAll, beforeEach } from 'vitest';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';

@@ -108,7 +108,6 @@ interface Box {
   readonly height: number;
 }
 
-/** The size of a label, and the place of its barcodes. */
 interface Layout {
   /** 0 if the barcodes are at the left edge, 1 if at the right edge. */
   readonly across: number;

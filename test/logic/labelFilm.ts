@@ -1,7 +1,4 @@
-/**
- * Plays a film of labels to the logic of the camera view. A film is a list of found barcodes, so that no pictures are
- * needed.
- */
+/** Plays films to the logic of the camera view. A film is a list of found barcodes. */
 
 import { createCatalog, createGtin } from '../../devserver/data/catalog.ts';
 import { createLabelWatch } from '../../src/bl/scans/labelWatch.ts';
@@ -44,8 +41,8 @@ export interface Frame {
 }
 
 /**
- * Returns the added units, the questions, and everything that the user was told. `isOnOneBox` is the user's answer if
- * the app asks whether an item and a lot are on the same box.
+ * Returns the added units, the questions, and all messages. `isOnOneBox` is the user's answer if the app asks whether
+ * an item and a lot are on the same box.
  */
 export async function play(
   pictures: readonly Frame[],

@@ -48,7 +48,7 @@ test.each(hands)('adds the boxes that the user shows to the camera: $name', asyn
     }
   }
   if (process.env.FILMS) console.log(name, totals, faults.join('\n'));
-  // If the user holds the phone badly, a label may be late, or another box may be added. But the app must tell the user
-  // why a label is late, and must never add a wrong lot or a box twice.
+  // Even if the user holds the phone badly, the app must tell the user why a label is late, and must never add a wrong
+  // lot or a box twice.
   else expect(faults.filter((fault) => /^(wrongLot|doubled|silent)/.test(fault))).toEqual([]);
 });

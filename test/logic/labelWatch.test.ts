@@ -244,7 +244,7 @@ test.each<[string, sight: readonly FoundCode[], words: string]>([
   ['the date on the label is impossible', misread, 'cannot be read'],
   ['the lot is far from the catalog number', [...itemAlone, ...otherLot], 'VPK-F03: Now hold the ring over'],
 ])('tells the user why no label is added: %s', async (_, sight, words) => {
-  // Every third picture is empty, because readers do not find a barcode in every picture.
+  // Readers do not find a barcode in every picture.
   const flickering = Array.from({ length: 9 }, (): Sight[] => [
     [200, sight],
     [100, []],

@@ -47,7 +47,7 @@ const requests: readonly (readonly [string, () => Promise<unknown>])[] = [
   ...downloadItems
     .filter(({ id }) => id !== 'downloadLanguage')
     .map((item) => [item.id, () => item.download(...user())] as const),
-  // Test each download alone. The download list runs some of them together, and does not wait for all if one fails.
+  // Test each download alone, because the download list does not wait for all of them if one fails.
   ...Object.entries(settingsDownloads).map(([name, one]) => [name, () => one(...user())] as const),
   ['a case', () => caseDetailService(...user(), undefined, withPhotos.id)],
   ['a list of photos', () => casePhotoListByCaseId(session(), withPhotos.id)],

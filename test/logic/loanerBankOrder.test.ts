@@ -1,6 +1,4 @@
-/**
- * Tests which request the loaner bank receives, and what the user is told, if the case has changed since the request.
- */
+/** Tests what the loaner bank receives, and what the user is told, if the case has changed since the request. */
 import { expect, test } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { chooseHospital } from '../../src/bl/case/caseChoices.ts';

@@ -1,7 +1,4 @@
-/**
- * Tests how long a new case waits after an upload without an answer. The server may still be processing the upload, and
- * a second upload could create the case twice.
- */
+/** Tests how long a new case waits after an upload without an answer. A second upload could create the case twice. */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { caseSending, type SentCase } from '../../src/database/case/caseSending.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';

@@ -1,6 +1,6 @@
 /**
- * Tests what a case requests after the user has chosen another physician, procedure or hospital. After a save, the
- * server must have the same requests as the page.
+ * Tests what a case requests, on the page and on the server, after the user has chosen another physician, procedure or
+ * hospital.
  */
 import dayjs from 'dayjs';
 import { expect, test } from 'vitest';
@@ -133,7 +133,7 @@ function onServer({ id }: OpenCase): string {
 // no card.
 test.each([
   // The last four columns: the requests after the choice of another physician, another procedure, another hospital, and
-  // finally of the first physician, procedure and hospital again.
+  // the first ones again.
   ['new', 'the usual card', '402×1', 'nothing', '401×2 10001×1', '401×2 10001×1'],
   ['new', 'another card', '402×1', 'nothing', '403×1 card', '403×1 card'],
   ['new', 'a changed quantity', '402×1', 'nothing', '401×3 10001×1', '401×3 10001×1'],

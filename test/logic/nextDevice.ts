@@ -36,7 +36,7 @@ export async function setUpDevice(): Promise<void> {
   account.branches = (await column('SELECT DISTINCT branchId FROM salesReps')) as number[];
 }
 
-/** Deletes everything except the downloaded lists, as if the user had changed to another device. */
+/** Deletes everything except the downloaded lists, as on another device. */
 export async function takeNextDevice(): Promise<void> {
   currentCase.close();
   const ofCases = customerTableNames.filter((table) => !lists.includes(table));

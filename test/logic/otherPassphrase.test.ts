@@ -13,8 +13,8 @@ vi.mock(import('../../src/core/dialogs.ts'), async (load) => ({
 }));
 
 /**
- * The database engine of the running release. The app creates its engine only once, so the mock forwards every call to
- * this engine.
+ * The engine of the running release. The app creates its engine only once, so the mock forwards every call to this
+ * engine.
  */
 const release = vi.hoisted((): { engine?: Engine } => ({}));
 vi.mock(import('../../src/database/memoryEngine.ts'), async (load) => ({

@@ -1,7 +1,4 @@
-/**
- * Tests saves of a case that somebody else has changed meanwhile: which of the user's changes are accepted, and what
- * the user is told.
- */
+/** Tests which changes of a case are accepted if somebody else has changed the case, and what the user is told. */
 import { expect, test, vi } from 'vitest';
 import { readCaseSummary } from '../../src/bl/case/caseSummary.ts';
 import { interruptedVisit } from '../../src/bl/case/interruptedVisit.ts';

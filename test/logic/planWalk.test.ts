@@ -68,7 +68,7 @@ async function save(openCase: OpenCase, lost?: 'before' | 'after'): Promise<stri
   return notice?.text ?? '';
 }
 
-/** Makes random changes. `thingsOf` returns the values that a user may change. The office has the id 0. */
+/** `thingsOf` returns the values that a user may change. The office has the user id 0. */
 async function walk(seed: number, thingsOf: (user: number) => readonly Thing[]) {
   const random = randomNumbers(seed);
   const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;

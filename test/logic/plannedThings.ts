@@ -1,4 +1,4 @@
-/** The planned values of a case. In some tests, several people change them at random. */
+/** The values of a case that are planned before the surgery. */
 import { systemsById } from '../../devserver/data/products.ts';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { changeCase, type OpenCase } from '../../src/bl/case/openCase.ts';
@@ -11,7 +11,7 @@ export interface Thing {
   readonly name: string;
   /** Returns the value on the server. */
   readonly read: () => string;
-  /** Returns the value in the open case on a phone. */
+  /** Returns the value in the open case. */
   readonly see: (openCase: OpenCase) => string;
   /** Changes the value in the open case, as the user does. */
   readonly enter: (openCase: OpenCase, value: string) => void;

@@ -1,4 +1,4 @@
-/** Tests the choice between the hospital's prices and its contract prices, and how the prices are sent. */
+/** Tests the choice between the hospital's prices and its contract prices. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import type { OpenCase } from '../../src/bl/case/openCase.ts';
@@ -131,7 +131,7 @@ test('requires a code for any other price than the contract price, except for un
   const coded = { ...plain, code: { id: 814, name: 'Trial product' } };
   expect([lacksCode(coded), isCodeDue(coded)]).toEqual([false, false]);
   expect(lacksCode({ ...plain, code: { id: 0, name: 'Not Applicable' } })).toBe(true);
-  // The contract price restores the code of the contract.
+  // Choosing the contract price restores the code of the contract.
   expect((await choosePrice(coded, 'updated')).code.id).toBe(0);
 
   await storeZeros(openCase, rows);

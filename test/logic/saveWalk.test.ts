@@ -1,8 +1,8 @@
 /**
- * Simulates a representative who records usage and saves the case again and again, as a random sequence of steps. In
- * some walks, a colleague changes the usage too, answers are lost, the user is signed out, or the overlay is removed
- * before a save has ended. In the end, the page, the device and the server must have the same used units, unless the
- * user was told about the difference.
+ * Simulates a representative who records usage and saves the case again and again. In some walks, a colleague changes
+ * the usage too, answers are lost, the user is signed out, or the overlay is removed before a save has ended. In the
+ * end, the page, the device and the server must have the same used units, unless the user was told about the
+ * difference.
  *
  * `WALK_SEED=7 WALKS=300 WALK_STEPS=40 npx vitest run saveWalk` simulates other walks.
  */
@@ -157,7 +157,7 @@ async function walk(seed: number): Promise<void> {
       await company.dev('touchCase', { caseId: onServer.id });
       log.push(`  ${theirs.map(lineLabel)}`);
     },
-    /** The company closes the usage, so that the server accepts no changes of the usage any more. */
+    /** The company closes the usage. The server then accepts no changes of the usage. */
     async passOn() {
       if (onServer.usage.length === 0) return;
       onServer.usageStatus = 2;

@@ -1,4 +1,4 @@
-/** Tests that a save changes only the fields on the server that the user has changed, and all of them. */
+/** Tests that a save changes exactly the fields that the user has changed. */
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { type CaseRecord, changeCase, noChoice, type OpenCase } from '../../src/bl/case/openCase.ts';

@@ -30,12 +30,11 @@ const scanOf = (name: string): Scan => ({
 });
 
 /**
- * Makes the scans one after another. A question is answered with "Yes" if both scans are from the same box, and with
- * "No" if the user has left (`isPresent` is false).
+ * Answers a question with "Yes" if both scans are from the same box, unless the user has left (`isPresent` is false).
  *
  * Returns the added units, and what the user was told: "-L1" means that L1 was not added, "?L1" that L1 was scanned
  * earlier than usual, "=L1" that L1 was scanned twice, and "yes" or "no" is the answer to a question. `doubted`
- * contains the numbers whose lots the user must check, because a scan is left over at the end.
+ * contains the numbers whose lots the user must check.
  */
 function scanAll(names: readonly string[], wasLotFirst = false, isPresent = true) {
   let [scanned, isLotFirst] = [nothingYet, wasLotFirst];

@@ -1,4 +1,3 @@
-/** Tests sign-ins that overlap, and sign-ins that get no answer. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { idleTimeout } from '../../src/bl/session/idleTimeout.ts';
 import { cancelSignIn, handleSignIn } from '../../src/bl/session/signIn.ts';

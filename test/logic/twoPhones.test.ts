@@ -56,7 +56,7 @@ async function scan(...lots: readonly string[]): Promise<void> {
   await insertUsage(await open(), ...lots.map((lotCode) => ({ ...unit, catalog: 'vpk-f01', lotCode })));
 }
 
-/** Returns the message to the user. `lost`: what the network loses, the app's request or the server's answer. */
+/** Returns the message to the user. `lost`: what the network loses. */
 async function save(lost?: 'request' | 'answer'): Promise<string> {
   if (lost === 'answer') await company.dev('reply', { service, drop: 'after' });
   if (lost) await company.dev('reply', { service, drop: 'before', times: lost === 'answer' ? 25 : 26 });
@@ -114,8 +114,7 @@ test.each<[string, 'request' | 'answer', string, () => unknown, string]>([
       await remove('B');
       await save();
     },
-    // The server had received B before the colleague removed it. Without an answer, the app cannot know this, and sends
-    // B again.
+    // The server had received B before the colleague removed it. Without an answer, the app sends B again.
     'A B C D',
   ],
   ['a colleague records X', 'answer', 'A', () => record('X'), 'A X'],
@@ -351,8 +350,8 @@ test('removes only the right unit, even if the removal gets no answer', async ()
   await save('answer');
   await remove('A');
   await record('X');
-  // The server refuses the first request, because the colleague has changed the usage. The app merges the changes and
-  // sends the usage again, but this time the answer is lost.
+  // The server refuses the first request, because the colleague has changed the usage. The answer to the second
+  // request, with the merged usage, is lost.
   await company.dev('reply', { service, times: 1 });
   await save('answer');
   await record('A', 'Y');

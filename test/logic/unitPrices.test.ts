@@ -1,4 +1,3 @@
-/** Tests that the prices that the user has agreed with the hospital reach the server. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { currentCase, type OpenCase } from '../../src/bl/case/openCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';

@@ -1,4 +1,3 @@
-/** Tests that unsaved entries in a case are restored at the user's next sign-in. */
 import { expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { interruptedVisit } from '../../src/bl/case/interruptedVisit.ts';
@@ -41,8 +40,8 @@ vi.mock(import('../../src/core/dialogs.ts'), async (original) => ({
 startAnew();
 
 /**
- * Signs a user in after a sign-out, or after the phone has closed the app. Returns the open case, and adds the messages
- * to the user to `told`.
+ * Signs a user in after a sign-out, or after the phone has closed the app. Returns the open case, and adds all messages
+ * to `told`.
  */
 async function signInAgain(userId = me): Promise<OpenCase | undefined> {
   currentCase.close();

@@ -1,4 +1,3 @@
-/** Tests how the usage on the device is merged with a changed usage from the server. */
 import { expect, test } from 'vitest';
 import type { DownloadedUsage } from '../../src/database/usage/usage.ts';
 import type { UsageRow } from '../../src/database/usage/usageReads.ts';

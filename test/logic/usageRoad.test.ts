@@ -1,6 +1,6 @@
 /**
- * Tests each kind of change to the usage with each way to go on, such as a save in Off-line mode, or leaving the case
- * without saving. Afterwards, another device must show the usage that the user saw last.
+ * Tests each change of the usage with each way to go on, such as leaving the case without saving. Afterwards, another
+ * device must show the usage that the user saw last.
  */
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
@@ -71,7 +71,7 @@ const ofScan = { inventoryLoc: 3921, shipTo: 3922 };
 const edit = { quantity: 2, inventoryLoc: 3921, shipTo: 3922, replShipMethod: 31, notes: 'left knee' };
 const code = { id: 811, name: '' };
 
-/** For each change: how the user makes it, what a line shows afterwards, and how many units are added. */
+/** Each change, with what a line shows afterwards, and how many units are added. */
 const changes: Record<
   string,
   [enter: (openCase: OpenCase) => Promise<unknown>, shows: object, units: number]
@@ -115,14 +115,14 @@ async function save(openCase: OpenCase, appMode: 'onLine' | 'offLine'): Promise<
   work('onLine');
 }
 
-/** Adds a colleague's unit on the server, which this device does not know yet. */
+/** Adds a colleague's unit on the server. */
 function recordTheirs(): void {
   const [like] = onServer.usage as [SurgicalCase['usage'][0]];
   const unit = { ...like, id: company.company.sample.nextId(), lotCode: 'THEIRS', kitItemId: 0, rfid: '' };
   Object.assign(onServer, { usage: [...onServer.usage, unit], usageTimestamp: '1' });
 }
 
-/** The ways to go on. Each function makes the change, and returns the usage that the user saw last. */
+/** Each function makes the change, and returns the usage that the user saw last. */
 const roads: Record<string, (openCase: OpenCase, change: () => Promise<unknown>) => Promise<unknown>> = {
   async 'a save in On-line mode'(openCase, change) {
     await change();

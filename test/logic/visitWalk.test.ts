@@ -1,7 +1,7 @@
 /**
- * Simulates two users and the office who work on the same case, as a random sequence of steps. The users are signed
- * out, or the app is closed, before they save, and answers are late or lost. In the end, the server and both phones
- * must have each saved entry exactly once, unless a message has told a user that the entry may be missing or doubled.
+ * Simulates two users and the office who work on the same case in random steps. The users are signed out, or the app is
+ * closed, before they save, and answers are late or lost. In the end, the server and both phones must have each saved
+ * entry exactly once, unless a message has told a user that the entry may be missing or doubled.
  *
  * `WALK_SEED=7 WALKS=500 WALK_STEPS=40 npx vitest run visitWalk` simulates other walks.
  */
@@ -64,7 +64,7 @@ const nothingEntered = () => ({
   signer: '',
 });
 
-/** A phone with the entries that its user has made since the last save. */
+/** A phone with its user's entries since the last save. */
 interface Phone extends ReturnType<typeof nothingEntered> {
   readonly userId: number;
   sessions: number;
@@ -143,8 +143,8 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
   onScreen.notice.listen((notice) => void log.push(`  notice: ${notice.text}`));
 
   /**
-   * From now on, expects the changed usage on the server. The app saves these changes even if a sign-out or the end of
-   * the app prevents the save of the case.
+   * From now on, expects the changed usage on the server, even if the user is signed out, or the app is closed, before
+   * a save.
    */
   function keepAdded(phone: Phone): void {
     for (const label of phone.added.values()) {
@@ -336,10 +336,7 @@ async function walk(seed: number, thingsOf: (place: number) => readonly Thing[])
 
 type Walked = Awaited<ReturnType<typeof walk>>;
 
-/**
- * Describes planned values, notes and signatures that were lost. `isTold` returns true if a message has named the
- * value.
- */
+/** Describes lost planned values, notes and signatures. `isTold` returns true if a message has named the value. */
 function findLostPlans({ entries, notes, signers, log }: Walked, isTold: (thing: Thing) => boolean) {
   const isSeen = ({ thing, to }: Entry) =>
     entries.some((other) => other.thing === thing && other.from === to);

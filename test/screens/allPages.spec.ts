@@ -1,6 +1,6 @@
 /**
- * Tests rules for every page of the app, also for pages that are added later. The app is served as single modules, so
- * that the tests can import the list of pages.
+ * Tests rules for every page of the app. The app is served as single modules, so that the tests can import the list of
+ * pages.
  */
 import type { Page } from '@playwright/test';
 import axe from 'axe-core';
@@ -56,7 +56,7 @@ interface Faults {
   readonly smallTargets: string[];
 }
 
-/** Returns the layout faults of the current page. Runs in the browser. */
+/** Returns the layout faults. Runs in the browser. */
 function findFaults(): Faults {
   const shown = document.querySelector('.page.current') ?? document.body;
   const seen = [...shown.querySelectorAll<HTMLElement>('*')].filter((element) => element.checkVisibility());

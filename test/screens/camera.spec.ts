@@ -1,4 +1,3 @@
-/** Tests how the app records used units with the camera, and from one picture of their stickers. */
 import type { Page } from '@playwright/test';
 import { createCatalog } from '../../devserver/data/catalog.ts';
 import { type Barcode, item, lot, showings, whole } from '../labels.ts';
@@ -53,8 +52,7 @@ test('records one unit after another with the camera, also after the app was in 
   await show([[item(number(1)), lot('CAM1')]]);
   await expect(answers).toHaveCount(1);
   await expect(view.locator('.answers')).toContainText(`${number(1)} is added. To add another`);
-  // The app cannot know which of the two lots belongs to the number. So it tells the user what to do, and waits until
-  // only one lot is in view.
+  // The app cannot know which of the two lots belongs to the number, and waits until only one lot is in view.
   const upper = [lotAlone('CAM2'), item(number(2))];
   await show([upper, [lot('CAM1')]]);
   await expect(view.locator('.reason')).toContainText(number(2));
@@ -118,7 +116,7 @@ test('never combines the catalog number of one label with the lot of another lab
 
 /**
  * Draws a sheet with four equal stickers of a screw, a sticker of an item that is not in the catalog, and an RFID tag
- * as a QR code. The screw's stickers repeat the number and the lot in a third barcode.
+ * as a QR code.
  */
 async function sheet(): Promise<string> {
   const draw = async (...label: readonly Barcode[]) =>

@@ -1,4 +1,3 @@
-/** Tests the case list and the week calendar. */
 import type { Page } from '@playwright/test';
 import dayjs from 'dayjs';
 import { answer, chooseDay, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';

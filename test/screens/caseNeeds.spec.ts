@@ -1,4 +1,3 @@
-/** Tests how the user requests kits and items for a new case. */
 import type { Page } from '@playwright/test';
 import dayjs from 'dayjs';
 import { answer, chooseDay, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';

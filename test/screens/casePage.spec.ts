@@ -1,4 +1,3 @@
-/** Tests how the user opens a case from the list, changes it, and saves or leaves it. */
 import type { Page } from '@playwright/test';
 import { dialog, expect, expectPage, loseNetwork, signInWithData, test } from './fixtures.ts';
 

@@ -1,4 +1,3 @@
-/** Tests the photos, forms, kits and shipments of a case. */
 import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { answer, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';

@@ -1,4 +1,3 @@
-/** Tests how the user counts the stock of a warehouse, corrects the count, and commits it. */
 import type { Page, Route } from '@playwright/test';
 import {
   answer,
@@ -166,9 +165,7 @@ test('keeps showing refused scans, and accepts scans while a count is being comm
   await expect(total(page)).toHaveText('2');
 });
 
-/**
- * Taps Commit, and stops the request with the counted units on its way, so that the test can decide what happens to it.
- */
+/** Taps Commit, and returns the request with the counted units before the server receives it. */
 async function commitAndHold(page: Page): Promise<Route> {
   const held = new Promise<Route>((resolve) => {
     void page.route('**', (route) => {
@@ -187,7 +184,7 @@ async function timeOut(page: Page): Promise<void> {
   await expectPage(page, 'login');
 }
 
-/** What happens after the user has tapped Commit. Afterwards the sign-in page is open. */
+/** What happens after a tap on Commit. Afterwards, the sign-in page is open. */
 const interruptions: Record<string, (page: Page, company: CompanyControl) => Promise<unknown>> = {
   'the connection breaks after a time-out': async (page) => {
     const request = await commitAndHold(page);
@@ -270,7 +267,7 @@ test.describe('if the user adds a typed unit while leaving the count', () => {
     await openCount(page);
     await typeUnit(page);
     const request = await commitAndHold(page);
-    // After a minute, the app removes the overlay, and shows message 2096.
+    // After a minute, the app removes the overlay.
     await page.clock.runFor(60_000);
     await expect(dialog(page)).toContainText('2096');
     await answer(page, 'OK');

@@ -1,4 +1,3 @@
-/** Tests how the app opens its encrypted databases in a real browser. */
 import { type BrowserContext, expect, type Page, test } from '@playwright/test';
 
 /** Opens an empty page at the app's address, so that the test opens the databases itself. */
@@ -135,8 +134,8 @@ test('tells the user if the databases cannot be opened because the window is pri
 });
 
 /**
- * Runs in the database worker, and closes the worker's files, as a phone does while the app is in the background. The
- * test sends the name of the first operation that fails.
+ * Runs in the database worker, and closes its files, as a phone does while the app is in the background. The test sends
+ * the name of the first operation that fails.
  */
 const losingFiles = `
   new BroadcastChannel('lose files').onmessage = ({ data }) => {

@@ -1,6 +1,4 @@
-/**
- * Copies all data of the app from one device to another, which is faster than a sign-in with its download in each test.
- */
+/** Copies the app's data from one device to another, which is faster than a sign-in with its download in each test. */
 import type { Page } from '@playwright/test';
 
 interface StoredFile {
@@ -13,10 +11,7 @@ export interface DeviceState {
   readonly files: readonly StoredFile[];
 }
 
-/**
- * Opens a file at the app's address instead of the app. Call this before `readDeviceState` and `writeDeviceState`,
- * because the running app locks the database files.
- */
+/** Call this before `readDeviceState` and `writeDeviceState`, because the running app locks the database files. */
 export async function leaveApp(page: Page): Promise<void> {
   await page.goto('/build_trigger/build.json');
 }

@@ -36,7 +36,7 @@ const waysToEnter = [
 
 /**
  * Enters a different text into each field of the page, and returns the texts. `first` is the number in the first text,
- * and decides whether a text is typed, pasted or filled in by the phone.
+ * and decides how the texts are entered.
  */
 async function enterTexts(page: Page, first: number): Promise<string[]> {
   const texts: string[] = [];

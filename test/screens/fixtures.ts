@@ -1,7 +1,7 @@
 /**
  * Prepares the browser tests: each test has a sample company with the original data, and the built app on a phone.
- * Import `test` and `expect` from here. Begin with `signInWithData`, which opens the home page fastest. Use `signIn`,
- * or its single steps, only to test the first sign-in itself.
+ * Import `test` and `expect` from here. Begin with `signInWithData`, which is fastest. Use `signIn`, or its single
+ * steps, only to test the first sign-in itself.
  */
 import { type Browser, test as base, expect, type Page } from '@playwright/test';
 import type { Dayjs } from 'dayjs';
@@ -25,7 +25,7 @@ async function post(url: string, order: object = {}): Promise<void> {
   if (!response.ok) throw new Error(`${url}: ${await response.text()}`);
 }
 
-/** Hides the splash, so that tests do not have to wait for its end. */
+/** Hides the splash, so that no test has to wait for its end. */
 async function hideSplash(page: Page): Promise<void> {
   await page.addInitScript(() => {
     const style = new CSSStyleSheet();
@@ -106,8 +106,8 @@ export async function enter(page: Page, userName = 'rep7', password = 'Secret12'
 }
 
 /**
- * Signs in a user for the first time on a device. The server refuses the download of the lists, so that the test does
- * not have to wait for it.
+ * Signs in a user for the first time on a device. The server refuses the lists, so that the test does not wait for the
+ * download.
  */
 export async function enterFirst(page: Page, userName?: string): Promise<void> {
   await post(new URL('/dev/reply', page.url()).href, { service: 'getDownloadCountsV4', status: 500 });
@@ -135,7 +135,7 @@ export async function signInAndDownload(page: Page, userName?: string): Promise<
 
 /**
  * Returns the data of a device with all lists and cases. Uses a new sample company, because the test may have changed
- * its own company already. `origin`: the address of the test's company.
+ * its own. `origin`: the address of the test's company.
  */
 async function prepareDevice(browser: Browser, userName: string, origin: string): Promise<DeviceState> {
   const company = await serve({ port: 0, root: process.env.TRELVO_PAGE ?? '', origin });

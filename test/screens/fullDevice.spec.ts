@@ -1,4 +1,3 @@
-/** Tests the app on a phone without free storage. */
 import type { Page } from '@playwright/test';
 import { answer, chooseCustomer, dialog, enter, enterFirst, expect, expectPage, test } from './fixtures.ts';
 

@@ -1,4 +1,3 @@
-/** Tests double taps, and a network that is lost several times. */
 import type { Locator, Page } from '@playwright/test';
 import { dialog, expect, expectPage, signIn, test } from './fixtures.ts';
 

@@ -1,7 +1,3 @@
-/**
- * Tests what the app keeps if a case is open when the user is signed out after half an hour, or when the phone closes
- * the app.
- */
 import type { Page } from '@playwright/test';
 import { answer, dialog, endApp, enter, expect, expectPage, signInWithData, test } from './fixtures.ts';
 import { scan } from './handScanner.ts';
@@ -33,7 +29,7 @@ test('opens the case again after the next sign-in, with all unsaved entries', as
   await openCase(page, 2105);
   await page.locator('#caseDetailListUsage').click();
   await page.locator('#lnkUsageCart').click();
-  // Until the units are loaded, the list has a row without a button, which says that there are none.
+  // Until the units are loaded, the list only has a row without a button.
   const lines = page.locator('#ulUsageList li:has(button)');
   await expect(lines).not.toHaveCount(0);
   const count = await lines.count();

@@ -1,6 +1,6 @@
 /**
  * Creates a label bundle with words as long as in German: "Reset Everything and Restart" becomes "Reseteverythingand
- * Restartung". The bundle also contains labels that are added later.
+ * Restartung".
  */
 import { readFileSync } from 'node:fs';
 

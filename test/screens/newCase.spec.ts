@@ -1,4 +1,3 @@
-/** Tests how the user posts a new case, copies a case, and checks whether the kits will be available. */
 import type { Page } from '@playwright/test';
 import dayjs from 'dayjs';
 import {

@@ -102,7 +102,6 @@ test.describe('a new version', () => {
     await write('serviceWorker.js', (await read('serviceWorker.js')).replace(digest(before), digest(after)));
   }
 
-  /** Returns the name of the app's first script. */
   const mainScript = async () => /src="\/([^"]+)"/.exec(await read('index.html'))?.[1] ?? '';
 
   const start = async (tab: Page) => {
@@ -111,8 +110,8 @@ test.describe('a new version', () => {
   };
 
   /**
-   * Removes the time of the last start from the device. Otherwise, the last start would not count as failed, because
-   * the next start follows at once.
+   * Removes the time of the last start. Otherwise, the last start would not count as failed, because the next start
+   * follows at once.
    */
   const letTimePass = (page: Page) =>
     page.evaluate(async () => {
@@ -123,7 +122,6 @@ test.describe('a new version', () => {
       }
     });
 
-  /** Releases a new version with this title. */
   const release = (title: string) => change('index.html', /<title>[^<]*/, `<title>${title}`);
 
   async function chooseMode(page: Page, mode: 'Offline' | 'Online'): Promise<void> {

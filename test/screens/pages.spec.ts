@@ -1,4 +1,3 @@
-/** Tests how the page framework changes from one page to another. */
 import { expect, type Page, test } from '@playwright/test';
 
 const markup = `<title>-</title><div id="pages">

@@ -42,8 +42,8 @@ export async function photograph(browser: Browser, scenes: readonly string[], wi
 }
 
 /**
- * Replaces the picture of the phone's camera. The returned function shows labels until it is called again, so that no
- * test depends on how fast the machine reads barcodes.
+ * Replaces the picture of the phone's camera. The returned function shows labels until the next call, so that no test
+ * depends on how fast the machine reads barcodes.
  */
 export async function replaceCamera(page: Page): Promise<(labels: readonly Label[]) => Promise<void>> {
   const shownImage = await page.evaluateHandle(() => {

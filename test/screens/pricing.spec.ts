@@ -1,4 +1,3 @@
-/** Tests how the user sets the prices of used units, compares them with contracts, and locks them. */
 import type { Page } from '@playwright/test';
 import type { SurgicalCase } from '../../devserver/data/surgicalCase.ts';
 import { answer, dialog, expect, expectPage, signInWithData, test } from './fixtures.ts';

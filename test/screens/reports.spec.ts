@@ -1,4 +1,3 @@
-/** Tests the reports of missing POs and of sales, and the release notes. */
 import dayjs from 'dayjs';
 import {
   answer,

@@ -1,4 +1,3 @@
-/** Tests the pages for a user who has no permission to change prices and surgery dates. */
 import { expect, expectPage, signInAndDownload, test } from './fixtures.ts';
 
 test('still shows prices and missing kits to a user who may change neither prices nor surgery dates', async ({

@@ -1,4 +1,3 @@
-/** Tests the keys that hand scanners type. */
 import { expect, test } from '@playwright/test';
 
 test('enters the separator of a barcode into the field, in whatever way the scanner types it', async ({

@@ -1,4 +1,3 @@
-/** Tests the settings page, and the local data page, which opens after the first sign-in on a device. */
 import type { Page } from '@playwright/test';
 import {
   answer,
@@ -119,7 +118,7 @@ test('waits at a sign-in for a download that is still running, and then download
   await answer(page, 'OK');
   await expectHomeAfterDownload(page);
   expect(await company.requests('getHospitalsV4')).toHaveLength(1);
-  // The cases are downloaded again, because the number of cases does not show whether a case has changed.
+  // Cases are downloaded again, because their number does not show whether a case has changed.
   expect(await company.requests('getCaseService')).toHaveLength(2);
 });
 

@@ -1,4 +1,3 @@
-/** Tests the sign-in with a password, with and without a network. */
 import type { Page } from '@playwright/test';
 import dayjs from 'dayjs';
 import type { ReplyOrder } from '../../devserver/devSwitches.ts';
@@ -68,7 +67,6 @@ test('signs a user in with and without a network, and leaves no password and no 
   });
 });
 
-/** Changes between On-line mode and Off-line mode. */
 async function turnAppMode(page: Page): Promise<void> {
   await page.locator('#btnSetUp').click();
   await page.locator('#setUp .btnOffline').click();

@@ -1,4 +1,3 @@
-/** Tests a signature if the size of the page changes while the user signs. */
 import type { PointGroup } from 'signature_pad';
 import { expect, expectPage, openKeyboard, signInWithData, test } from './fixtures.ts';
 import { openUsage } from './scanPage.ts';

@@ -1,4 +1,4 @@
-/** Tests the sign-in of users who sign on at a page of their company, which opens in another window. */
+/** Tests users who sign on at a page of their company, which opens in another window. */
 import type { BrowserContext, Page } from '@playwright/test';
 import {
   answer,

@@ -1,7 +1,4 @@
-/**
- * Tests how the app continues its work after the phone was in a pocket. A phone stops a hidden app, and closes its
- * connections.
- */
+/** Tests how the app continues its work after the phone was in a pocket. */
 import type { Locator, Page } from '@playwright/test';
 import {
   type CompanyControl,

@@ -1,4 +1,3 @@
-/** Tests how the user scans used units, corrects the list, and lets a person of the hospital sign. */
 import type { Page } from '@playwright/test';
 import dayjs from 'dayjs';
 import {
@@ -361,7 +360,7 @@ test('reports an item whose lot is missing, and accepts the next item', async ({
     );
   }
 
-  // An item stops waiting for its lot if another item is scanned, even if that barcode cannot be read.
+  // An item stops waiting for its lot when another item is scanned, even if the other item's barcode cannot be read.
   await scan(page, gtinOf(8));
   await expect(number).toHaveValue(items[8]?.catNum ?? '');
   await scan(page, `${gtinOf(9)}305`);
@@ -383,8 +382,7 @@ test('never adds a lot to the previous box if the user scans the lot before its 
   // On an iPhone, an element with `autofocus` would take the focus away from the scan field.
   await expect(page.locator('#txtUsageLotCode')).toBeFocused();
   await expect(dialog(page).locator('[autofocus]')).toHaveCount(0);
-  // A scan does not answer the question, not even with a second Enter. The next scans wait until the user answers, here
-  // in the middle of another scan.
+  // A scan does not answer the question, not even with a second Enter. The next scans wait until the user answers.
   await scan(page, barcode(4));
   await scan(page, ']C110LOT2');
   await page.keyboard.press('Enter');

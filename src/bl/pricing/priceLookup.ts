@@ -55,7 +55,7 @@ export function getPricingUpdates(
 
 /**
  * True if the server has prices for units that are not on this device, for example because another user has added them.
- * The user would lock these prices without seeing them.
+ * Locking the case now would also lock these prices, before the user has seen them.
  */
 export const lacksUnits = ({ userId, id }: OpenCase): Promise<boolean> =>
   caseItemPriceUsage.lacksUsage(userId, id);
@@ -115,8 +115,8 @@ export function storeChoice({ userId }: OpenCase, row: PriceRow): Promise<void> 
 }
 
 /**
- * Repeats the user's earlier choices (`chosen`) in newly loaded rows, except for updated prices, because the contracts
- * may set another price now.
+ * Repeats the user's earlier choices (`chosen`) in newly loaded rows. If the user chose the updated price, this choice
+ * is not repeated, because the contracts may set another price now.
  */
 export function chooseAgain(
   openCase: OpenCase,

@@ -159,7 +159,10 @@ const keyOf = ({ customer, userId }: Session, kind: POReport, { caseId, business
 /** Milliseconds. The replaced PO is only needed for a message, so the search must be short. */
 const patience = 10_000;
 
-/** Returns the PO that somebody else has entered since the report was loaded, and that `po` will replace, or "". */
+/**
+ * If somebody else has entered a PO since the report was loaded, returns that PO, because `po` will replace it.
+ * Otherwise returns "".
+ */
 export async function findReplacedPO(kind: POReport, row: OpenPO, po: string): Promise<string> {
   const session = currentSession.select();
   const reply = await within(patience, requestCase(session, row.caseId)).catch(log);

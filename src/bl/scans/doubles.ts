@@ -106,8 +106,8 @@ function findLabels(
   for (const ofOneKind of byKind.values()) {
     const joined = new Map<Reading[], Reading>();
     /**
-     * Adds the reading to a label nearby. If the label already has a reading of this kind, moves the earlier reading to
-     * another label, because a reading can be near two labels.
+     * Adds the reading to a label nearby. If the label already has a reading of the same kind, tries to move that
+     * reading to another label. This can succeed, because a reading can be near two labels.
      */
     const join = (reading: Reading, tried: Set<Reading[]>): boolean =>
       labels.some((label) => {

@@ -174,8 +174,8 @@ export function createLabelWatch(
   }
 
   /**
-   * True if the lot is on the same box as the waiting item. Asks the user if the lot appeared after a pause or far from
-   * the number, because a reflection can hide the number of another box.
+   * True if the lot is on the same box as the waiting item. If the lot appeared after a pause or far from the number,
+   * the user must confirm this, because a reflection can hide the number of another box.
    */
   async function isOwnLot(whole: Label, { seen, strangeTexts }: Held): Promise<boolean> {
     const isSure = clock - seen <= shortestSwap && !strangeTexts.has(whole.texts.lot);

@@ -11,7 +11,7 @@
  * After a "No", it is unclear where the next box begins. So the app also asks about the next two scans, in any order.
  */
 export interface Scan {
-  /** `text` is a plain text that is not in the catalog: a new number or a lot. */
+  /** The kind `text` means a plain text that is not in the catalog: a lot, or the number of a new item. */
   readonly kind: 'item' | 'number' | 'lot' | 'text' | 'refused';
   readonly text: string;
   /** The catalog number in capitals, or the lot if the scan contains no number. */

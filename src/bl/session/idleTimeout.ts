@@ -9,7 +9,7 @@ import { onScreen } from '../onScreen.ts';
 import { casePurge } from '../sync/casePurge.ts';
 import { caseSyncChoice } from '../sync/caseSyncChoice.ts';
 
-/** Milliseconds before the sign-out, in which other work can end. */
+/** Milliseconds that running work still has to finish before the user is signed out. */
 const delay = 1000;
 
 let stopwatch: Stopwatch | undefined;

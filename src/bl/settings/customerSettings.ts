@@ -58,7 +58,7 @@ const defaults = {
   multiBarcodeScanEnabled: false,
   /** A counted unit is marked if it expires within this number of days. */
   advanceExpirationCutoff: 0 as Stored,
-  /** How many days before the surgery shipments should arrive. */
+  /** Shipments should arrive this number of days before the surgery. */
   arriveByDaysPriorToSurgeryDate: 3 as Stored,
   parallelLoadingEnabled: true,
   /** 0 if the app does not offer the kit check. */

@@ -33,7 +33,7 @@ import { casePurge } from './casePurge.ts';
 import { downloadItems } from './items.ts';
 import { uploadMarkedCases } from './uploadMarkedCases.ts';
 
-/** `loadingCaseFromTheServer`: the page that opens after a sign-in has started the sync. */
+/** `loadingCaseFromTheServer`: the sync was started by the page that opens after a sign-in. */
 type CaseSyncOrigin = 'refresh' | 'daterange' | 'manualsync' | 'loadingCaseFromTheServer';
 
 export interface CaseSyncResult {

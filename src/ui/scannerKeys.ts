@@ -62,6 +62,8 @@ function onKeyDown(event: KeyboardEvent): void {
   } else if (isText && !isInField && !isCovered) {
     // Focus the field for scans, so that the browser enters the typed character there.
     document.querySelector<HTMLInputElement>(scanField)?.focus();
+    // With digits, the browser would choose another quantity in a list that has the focus.
+    if (document.activeElement instanceof HTMLSelectElement) event.preventDefault();
   }
   if (isText && !isTyping) beginText(document.activeElement);
   endedAt = isEnter && isTyping ? timeStamp : Number.NEGATIVE_INFINITY;

@@ -63,3 +63,16 @@ test('presses the button with the focus for each press of the space bar, but for
     await expect(page.locator('input'), keys).toHaveValue(scanned);
   }
 });
+
+test('chooses no other quantity in a list that has the focus when a scan begins', async ({ page }) => {
+  const body = `<title>-</title><select><option>1</option><option>3</option><option>7</option></select>`;
+  await page.route('**/empty', (route) => route.fulfill({ contentType: 'text/html', body }));
+  await page.goto('/empty');
+  await page.evaluate(async () => (await import('../../src/ui/commonHandlers.ts')).setupCommonHandlers());
+  const list = page.getByRole('combobox');
+  await list.focus();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.type('700189');
+  await page.keyboard.press('Enter');
+  await expect(list).toHaveValue('3');
+});

@@ -1,7 +1,8 @@
 /**
  * Keeps hand scanners from pressing buttons. A scanner types the text of a barcode like a keyboard, and then Enter.
  * That Enter would press the button with the focus, or answer a new question. So Enter and the space bar press nothing
- * after a typed character. If no field gets the scan, the user hears the refusal sound.
+ * after a typed character. If no field gets the scan, the user hears the refusal sound. Some scanners type Tab instead of
+ * Enter. Their Tab works like Enter.
  *
  * Fields for barcodes have the attribute `data-takes-scans`, and get the event `textbegin` before the first character.
  * With the value "always", a field gets every scan, even if a button has the focus.
@@ -16,6 +17,27 @@ const textFields = 'textarea, input:not([type="checkbox"], [type="radio"])';
 
 /** Milliseconds within which a second Enter from a scanner presses nothing. */
 const secondEnterTime = 100;
+
+/** The longest time between two keys of a scanner, in milliseconds. Users type more slowly. */
+const longestGap = 50;
+
+/** The characters that were typed last without a longer gap: their number, and the time of the last one. */
+const fastKeys = { length: 0, last: 0 };
+
+/** True if a scanner has typed the last characters, and has not ended its text with Enter. */
+const isByScanner = () => fastKeys.length > 1;
+
+/** True if the key ends a scan. If the user has typed the text, Tab does not end it, but moves the focus as usual. */
+export const endsScan = ({ key, timeStamp }: KeyboardEvent): boolean =>
+  key === 'Enter' || (key === 'Tab' && isByScanner() && timeStamp - fastKeys.last < longestGap);
+
+/** Counts the fast characters. `isText` is false if the key is not a character of a text. */
+function countFastKeys({ key, timeStamp }: KeyboardEvent, isText: boolean): void {
+  if (key === 'Enter') fastKeys.length = 0;
+  if (!isText) return;
+  fastKeys.length = timeStamp - fastKeys.last < longestGap ? fastKeys.length + 1 : 1;
+  fastKeys.last = timeStamp;
+}
 
 /** True from the first character of a text until Enter. A tap, Tab or an arrow key also ends the text. */
 let isTyping = false;
@@ -41,11 +63,31 @@ function dropCutText(): void {
   begun.field.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
+/**
+ * Resolves with true if a scanner is still typing. The text in its field is then incomplete, for example a lot without
+ * its last characters. Call this when the user taps a button that adds the text.
+ */
+export async function isScanCut(): Promise<boolean> {
+  if (!isByScanner()) return false;
+  return new Promise((resolve) => {
+    const listening = new AbortController();
+    const end = (isCut: boolean) => {
+      listening.abort();
+      resolve(isCut);
+    };
+    const onKey = ({ key }: KeyboardEvent) => {
+      if (key.length === 1 || key === 'Enter' || key === 'Tab') end(key.length === 1);
+    };
+    document.addEventListener('keydown', onKey, { capture: true, signal: listening.signal });
+    setTimeout(() => end(false), 2 * longestGap);
+  });
+}
+
 function onKeyDown(event: KeyboardEvent): void {
   const { target, key, ctrlKey, metaKey, altKey, timeStamp } = event;
   const isInField = target instanceof Element && target.matches(textFields);
   const isCovered = areFieldsCovered();
-  const isEnter = key === 'Enter';
+  const isEnter = endsScan(event);
   const isCharacter = key.length === 1 && !ctrlKey && !metaKey && !altKey;
   // No barcode begins with a space. So a space on a button, before any other character, is a press by the user.
   const isText = isCharacter && (isTyping || isInField || key !== ' ');
@@ -66,6 +108,7 @@ function onKeyDown(event: KeyboardEvent): void {
     if (document.activeElement instanceof HTMLSelectElement) event.preventDefault();
   }
   if (isText && !isTyping) beginText(document.activeElement);
+  countFastKeys(event, isText);
   endedAt = isEnter && isTyping ? timeStamp : Number.NEGATIVE_INFINITY;
   // Ignore arrow keys with Alt, because scanners type some characters as Alt and keys of the number pad.
   const hasGoneOn = key === 'Tab' || (key.startsWith('Arrow') && !altKey && !isInField);

@@ -12,7 +12,7 @@ import {
   signInWithData,
   test,
 } from './fixtures.ts';
-import { barcode, items, scan } from './handScanner.ts';
+import { barcode, items, scan, typeFast } from './handScanner.ts';
 import { cartCount, openScanPage, openUsage } from './scanPage.ts';
 
 /** Returns the lots in the last usage that the app has sent. */
@@ -121,6 +121,41 @@ test('lets the user record a typed item when they leave the page, or says that i
   await answer(page, 'OK');
   await page.locator('#btnCaseDetailListSaveCaseView').click();
   expect(await sentLots(company)).toContain('TYPED');
+});
+
+test('adds each barcode of a scanner that types Tab instead of Enter', async ({ page }) => {
+  await openScanPage(page);
+  const lines = page.locator('#ulUsageCatalogs .line');
+  const [second, third] = [2, 3].map((index) => barcode(index).slice(0, 16));
+  for (const text of [barcode(1), second, '10L2', third, '10L3', barcode(4)])
+    await typeFast(page, text ?? '', 'Tab');
+  await expect(lines).toHaveText([/L4/, /L3/, /L2/, /L1/]);
+  for (const [index, name] of [4, 3, 2, 1].entries())
+    await expect(lines.nth(index)).toContainText(items[name]?.catNum ?? 'no number');
+});
+
+test('records no incomplete lot if the user taps a button while the scanner is still typing', async ({
+  page,
+}) => {
+  await openScanPage(page);
+  /** Taps a button, and types the next character of the scan at the same moment. */
+  const tapDuringScan = (id: string) =>
+    page.evaluate((buttonId) => {
+      document.getElementById(buttonId)?.click();
+      document.body.dispatchEvent(new KeyboardEvent('keydown', { key: '1', bubbles: true }));
+    }, id);
+  const lines = page.locator('#ulUsageCatalogs .line');
+  await typeFast(page, barcode(1, 'LOT'));
+  await tapDuringScan('btnUsageSubmit');
+  await scan(page, '23');
+  await expect(lines).toHaveText([/Lot Code LOT23/]);
+
+  await typeFast(page, barcode(2, 'LOT'));
+  await tapDuringScan('backBtnCaseDetailList_usage_addItems');
+  await expect(dialog(page)).toContainText(`${items[2]?.catNum} was not added: its lot code is missing.`);
+  await answer(page, 'OK');
+  await page.locator('#btnAddItems').click();
+  await expect(lines).toHaveCount(1);
 });
 
 test('lets no scan answer a question or press a button', async ({ page }) => {

@@ -12,6 +12,7 @@ import { toastMsg } from '../../core/toastMsg.ts';
 import { isBarcode, namesItem, readScan } from '../../external/barcodes.ts';
 import { playBeside } from '../../platform/sounds.ts';
 import { textField } from '../fields.ts';
+import { endsScan, isScanCut } from '../scannerKeys.ts';
 import { scanAnswers, writtenText } from './answers.ts';
 import { scanPairs } from './scanPairs.ts';
 import {
@@ -167,10 +168,13 @@ export function scanFields<Subject>(description: Description<Subject>) {
 
   /** After the user has left the page, adds what was typed or scanned last. */
   async function enterLast(entered: Subject, before: ScanRecord, submitLast: Submit<Subject>): Promise<void> {
+    const isCut = isScanCut();
     const entry = await turns.add(() => pairs.end(entered, before));
     if (!entryText(entry)) return;
     const { catalog, lot, rfid } = entry;
-    if (!lot && !rfid && !isWholeItem(catalog, settings())) return pairs.refuseAlone(entered, catalog);
+    const isWhole = lot !== '' || isWholeItem(catalog, settings());
+    // A lot without its last characters would be a wrong lot.
+    if (!rfid && (!isWhole || (await isCut))) return pairs.refuseAlone(entered, catalog || lot);
     if (!(await isMeant(entered, entry, answers, description))) return;
     const outcome = await submitLast(entered, entry);
     if (outcome.result === 'written') toastMsg.showMsg(writtenText(outcome, rfid));
@@ -180,7 +184,11 @@ export function scanFields<Subject>(description: Description<Subject>) {
   return {
     ...answers,
     focus,
-    submit,
+
+    /** Called when the user taps the button that adds the item. Does nothing during a scan, because its Enter adds it. */
+    async submit(): Promise<void> {
+      if (!(await isScanCut())) await submit();
+    },
 
     /**
      * Called for each item that the camera has scanned. Empties a field that still contains the item's number or lot
@@ -197,8 +205,11 @@ export function scanFields<Subject>(description: Description<Subject>) {
     field(name: Field, labelKey: string): TemplateResult {
       const { texts } = state();
       const takesNext = name === nextField();
-      const onKey = ({ key }: KeyboardEvent) => {
-        if (key === 'Enter') void tryCatch(() => onEnter(name));
+      const onKey = (event: KeyboardEvent) => {
+        if (!endsScan(event)) return;
+        // The browser would move the focus to the next field.
+        if (event.key === 'Tab') event.preventDefault();
+        void tryCatch(() => onEnter(name));
       };
       // Do not draw the page again, because nothing else on the page depends on this text.
       const onType = (text: string) =>

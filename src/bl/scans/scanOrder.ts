@@ -53,7 +53,7 @@ export interface Step {
   readonly implant?: Implant;
   /** Scans that are not added, because their lot or number is missing. Plain texts are reported as numbers. */
   readonly alone?: readonly Scan[];
-  /** The first scan of a box, if the user usually scans the other barcode first. */
+  /** The scan that began a box, if this barcode is usually scanned second. */
   readonly early?: Scan;
   /** A scan that repeats the previous scan. Only the user can see whether this is another box with equal barcodes. */
   readonly repeated?: Scan;

@@ -46,9 +46,10 @@ export interface StickerGroups {
 /**
  * The tangent of 8 degrees, because users hold a phone up to 8 degrees askew. This value corrects two measurements:
  *
- * - Of two barcodes side by side, one appears higher, by their distance multiplied by this value.
- * - The app finds only lines that cross all bars. The height that is missing is the barcode's width multiplied by this
- *   value.
+ * - If two barcodes are side by side, one appears higher than the other. The difference is their distance multiplied by
+ *   this value.
+ * - The app finds only lines that cross all bars, so it measures too small a height. The missing height is the
+ *   barcode's width multiplied by this value.
  */
 const handLean = Math.tan((8 * Math.PI) / 180);
 
@@ -206,8 +207,8 @@ function findPairs(
   }
 
   /**
-   * True if no other barcode nearby fits the number or the lot as well. On a dense sheet, a lot that is printed above
-   * or beside its number can be near two numbers.
+   * True if no other barcode nearby fits the number or the lot equally well. On a dense sheet, a lot that is printed
+   * above or beside its number can be near two numbers.
    */
   function isClear({ item, lot, distance }: Pair): boolean {
     const isAsNear = (one: Sticker, other: Sticker) => {

@@ -20,7 +20,7 @@ let stopListening = () => {};
 const now = () => stopwatch?.read() ?? 0;
 const remaining = () => Math.max(0, lastInput + idleTimeout.timeout - now());
 
-/** Starts the time again, unless it is already over. */
+/** Starts the time until the sign-out again, unless this time has already passed. */
 function noteInput(): void {
   if (remaining() > 0) lastInput = now();
 }

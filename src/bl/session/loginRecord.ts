@@ -4,7 +4,7 @@ import type { LoginRecord } from '../../database/session/login.ts';
 const text = (value: unknown) => (value === undefined || value === null ? '' : String(value));
 const joined = (value: unknown) => (Array.isArray(value) ? value.join(',') : text(value));
 
-/** `values`: the result of `signInValues` for this sign-in, which begins with the customer code. */
+/** `values`: the result of `signInValues` for this sign-in. The first value is the customer code. */
 export function readLoginReply(reply: object, values: readonly string[]): LoginRecord {
   const fields = reply as Readonly<Record<string, unknown>>;
   const { caseIdentifierEnabled: isIdentified } = fields;

@@ -68,7 +68,6 @@ async function signIn(
   if (outcome === 'refused') return 'login';
   historyLogin.saveUsername(credentials.userName);
   await interruptedVisit.signIn(currentSession.select());
-  // Make the next sync download all lists, as after a first sign-in.
   if (outcome === 'updateLocalDatabase') await updateLocalDatabase();
 
   const next =

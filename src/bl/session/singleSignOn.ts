@@ -101,8 +101,8 @@ interface CheckReply {
 }
 
 /**
- * Asks the server how the company's users sign in. Returns undefined if they sign in with passwords. If the server does
- * not answer, rejects, and the result of `readSignOn` stays valid.
+ * Asks the server how the company's users sign in. Returns undefined if they sign in with passwords. Rejects if the
+ * server does not answer. The result of `readSignOn` is then still valid.
  */
 export async function loginSSO(customer: string): Promise<SignOn | undefined> {
   const { status, data } = await methods.checkCustomerSSO({ customer, sessionId: 0 }, checkTimeLimit);

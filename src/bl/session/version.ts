@@ -1,4 +1,3 @@
-/** Returns "24", "12" and "0" for "24.12.0". */
 const partsOf = (version: string | null | undefined) => (version || '0').split('.');
 
 /**

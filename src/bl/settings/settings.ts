@@ -19,7 +19,6 @@ async function readForUser<T>(read: (userId: Id) => Promise<T>): Promise<T> {
   }
 }
 
-/** Counts the ids in a text such as "2,7,11". */
 const countIds = (text: string | null | undefined) => (text ? text.split(',').length : 0);
 
 /** The lists whose entries the settings page counts, with the names of their tables. */

@@ -15,12 +15,15 @@ export const casePurge = {
     return purgeCases(userId, start.subtract(1, 'day'), end.add(1, 'day'), spared);
   },
 
-  /** Called before cases outside the days of the preferences are downloaded, for example for the calendar. */
+  /**
+   * Call this before you download cases outside the date range of the user's preferences, for example for the calendar.
+   * `removeCasesOfCalendar` deletes these cases later.
+   */
   expectCasesOfCalendar(): void {
     localEntries.setItem(calendarKey, 'y');
   },
 
-  /** Keeps the cases of the calendar until the next sync, which deletes them anyway. */
+  /** After this call, `removeCasesOfCalendar` does nothing. The next sync deletes the cases of the calendar anyway. */
   forgetCasesOfCalendar(): void {
     localEntries.removeItem(calendarKey);
   },

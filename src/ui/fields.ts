@@ -197,7 +197,10 @@ class MarkDirective extends Directive {
     if (this.button) this.button.checked = this.mark.isOn;
   }
 
-  /** Shows the state from the record on all buttons of the group, because the page can refuse a choice. */
+  /**
+   * Sets all buttons of the group from the record. If the page has refused the choice, the former button is chosen
+   * again.
+   */
   private showGroup(): void {
     this.show();
     const { group } = this.mark;
@@ -228,8 +231,7 @@ export function numberWheel({ id, name, value, most, onChoose }: NumberWheel): T
 
 /**
  * Reports typed text before a button is pressed, because on some phones the field keeps the focus. If the text is
- * invalid, the button is not pressed, because it could save the field's former value before the user notices the
- * refusal.
+ * invalid, ignores the tap. Otherwise, the button could save the former value before the user notices the refusal.
  */
 function settleBeforeClick(event: MouseEvent): void {
   if (event.target !== document.activeElement) settleText();

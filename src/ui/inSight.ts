@@ -9,7 +9,7 @@ import type { ElementPart } from 'lit-html/directive.js';
 /** Parts are drawn when they are this close to the visible area. */
 const margin = '800px 0px';
 
-/** The average height of a row in pixels, for each class name of the parts. */
+/** The average height of a row in pixels. The keys are the CSS classes of the elements that contain the rows. */
 const rowHeights = new Map<string, number>();
 
 /**
@@ -95,5 +95,8 @@ class InSight extends AsyncDirective {
   }
 }
 
-/** For an element without other content: `<ul ${inSight(rows.length, () => rows.map(row))}></ul>`. */
+/**
+ * Draws the rows of an element only near the visible area: `<ul ${inSight(rows.length, () => rows.map(row))}></ul>`.
+ * The element must have no other content.
+ */
 export const inSight = directive(InSight);

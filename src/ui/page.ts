@@ -46,7 +46,7 @@ export interface Page<Shown = unknown> {
 }
 
 /**
- * Matches buttons and fields, but not the strips above and below a list. A list that has only strips must get the focus
+ * Matches buttons and fields, but not the strips that load more rows. So a list that has only strips gets the focus
  * itself.
  */
 const focusable = 'button:not(.pullStrip), input, select, textarea, a[href]';

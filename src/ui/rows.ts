@@ -100,8 +100,8 @@ export function fieldRow(row: FieldRow): TemplateResult {
   const read = (typed: string) => {
     const text = typed.trim();
     if (isRequired && text === '') return value;
-    // Refuse a number with other characters than digits, because "2.5" would become "25" without the point. Also refuse
-    // more than `maxLength` digits, because they are a scanned barcode.
+    // Refuse a number that contains other characters than digits. Removing the point would turn "2.5" into "25". Also
+    // refuse more than `maxLength` digits, because they are a scanned barcode.
     const isOther = isNumber && (/\D/.test(text) || text.length > (maxLength ?? text.length));
     return isOther ? undefined : row.read ? row.read(text) : text;
   };

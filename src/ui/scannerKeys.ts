@@ -15,7 +15,7 @@ const scanField = '.page.current input[data-takes-scans="always"]';
 
 const textFields = 'textarea, input:not([type="checkbox"], [type="radio"])';
 
-/** Milliseconds within which a second Enter from a scanner presses nothing. */
+/** If a scanner sends a second Enter within this time (in milliseconds), the second Enter does not press a button. */
 const secondEnterTime = 100;
 
 /** The longest time between two keys of a scanner, in milliseconds. Users type more slowly. */
@@ -44,9 +44,11 @@ let isTyping = false;
 /** The time (`event.timeStamp`) of the last key, if this key was the Enter that ended a text. */
 let endedAt = Number.NEGATIVE_INFINITY;
 
-/** The field for barcodes in which the current text began, and what the field contained before. */
+/** The field for barcodes that had the focus when the current text began, and the former content of this field. */
 let begun: { readonly field: HTMLInputElement; readonly before: string } | undefined;
-/** True if a dialog has opened during the current text, so that the rest of the text did not reach the field. */
+/**
+ * True if a dialog has opened while the current text was being typed. The field has then not received the whole text.
+ */
 let isCut = false;
 
 function beginText(field: Element | null): void {
@@ -89,7 +91,8 @@ function onKeyDown(event: KeyboardEvent): void {
   const isCovered = areFieldsCovered();
   const isEnter = endsScan(event);
   const isCharacter = key.length === 1 && !ctrlKey && !metaKey && !altKey;
-  // No barcode begins with a space. So a space on a button, before any other character, is a press by the user.
+  // No barcode begins with a space. So if the first character is a space and a button has the focus, the user is
+  // pressing the button.
   const isText = isCharacter && (isTyping || isInField || key !== ' ');
   const isSecondEnter = isEnter && timeStamp - endedAt < secondEnterTime;
   const wouldPress = isInField ? isEnter && isCovered : isEnter || key === ' ';

@@ -20,7 +20,7 @@ interface StripLabels {
   readonly idle: string;
   /** The label when the list is dragged far enough to load more rows. */
   readonly flip: string;
-  /** The label when the user has dragged the list back. */
+  /** The label after the user has dragged the list back, so that a release loads nothing. */
   readonly back: string;
 }
 
@@ -33,7 +33,7 @@ const dayLabels: Record<Side, StripLabels> = {
   up: { idle: 'pullUpToLoadNextDay', flip: 'releaseToRefresh', back: 'pullUpToLoadMore' },
 };
 
-/** The ends of the strips' ids, for example of `pullDownCase` and `pullUpCase`. */
+/** The last part of the two strips' ids. For example, the case list has `pullDownCase` and `pullUpCase`. */
 const stripNames = {
   caseViewScrollWrapper: 'Case',
   caseDetailList_usage_assignedKitsScrollWrapper: '',
@@ -56,9 +56,9 @@ export type Strips = Readonly<Record<Side, StripState>>;
 const threshold = 5;
 
 /**
- * Returns the states of the strips during a drag. `offset` is positive if the list is dragged down beyond its first
- * row, 0 at the top of the list, and `lowest` (0 or negative) at its end. Only the strip under the finger (`held`) can
- * change to "flip".
+ * Returns the states of the strips during a drag. `offset` is the position of the list: 0 at its top, negative further
+ * down, and `lowest` at its end. It is positive if the user drags the list beyond its first row. Only the strip under
+ * the finger (`held`) can change to "flip".
  */
 export function dragStrips(strips: Strips, held: Side | undefined, offset: number, lowest: number): Strips {
   if (offset > threshold && strips.down !== 'flip') {

@@ -24,7 +24,7 @@ export function namePopup(unsaved: Unsaved): () => void {
   };
 }
 
-/** Called whenever a page or a popup is drawn. Includes the pages to which the user can go back. */
+/** Stores the descriptions for all open popups and pages, also for pages to which the user can go back. */
 export function noteUnsaved(): void {
   const pages = pageFramework.openPages.flatMap((id) => ofPages.get(id) ?? []);
   unfinishedWork.note([...pages, ...ofPopups].flatMap((unsaved) => unsaved() ?? []));

@@ -54,7 +54,7 @@ export interface Advice {
   readonly waiting: string;
   /** Why the label in sight is not added. */
   readonly reason: string;
-  /** How the user can add another unit of the last item. */
+  /** Tells the user how to add another unit of the last item. */
   readonly counted: string;
 }
 

@@ -33,7 +33,7 @@ export interface CameraWords {
   readonly prompt: string;
   /** Why the app does not add the item whose label is in front of the camera. */
   readonly reason: string;
-  /** How the user can add another unit of the last item. */
+  /** Tells the user how to add another unit of the last item. */
   readonly counted: string;
 }
 
@@ -41,8 +41,8 @@ interface CameraScan {
   /** Called after each picture. */
   readonly words: () => CameraWords;
   /**
-   * Returns the result if a label was scanned. The next picture is read afterwards. `now` is a time in milliseconds,
-   * from a clock that stands still while a scanned item is being stored.
+   * Returns the result if a label was scanned. The next picture is only read after this promise has settled. `now` is a
+   * time in milliseconds, from a clock that stands still while a scanned item is being stored.
    */
   readonly onPicture: (picture: Picture, now: number) => Promise<CameraAnswer | undefined>;
 }

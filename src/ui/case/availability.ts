@@ -46,8 +46,7 @@ interface Answer extends SurgeryTime {
 }
 
 /**
- * Returns the error for a new case. The original error can say that the case was saved, but a new case is not saved
- * before it is posted.
+ * Replaces an error for a new case that may say that the case was saved. A new case is only saved when it is posted.
  */
 const notChecked = (reason: NumberedError) =>
   reason instanceof EndedSession ? reason : failureError(noAnswer, reason);

@@ -32,7 +32,6 @@ interface Marks {
 const requestOf = ({ isRequired }: CaseRow, openCase: OpenCase) =>
   typeof isRequired === 'string' ? dueRequest(openCase, isRequired) : undefined;
 
-/** Draws the value of a row, or a request for the missing value. */
 function drawValue(row: CaseRow, openCase: OpenCase, summary: CaseSummary, marks: Marks): unknown {
   const { usageAnswer } = row;
   const request = requestOf(row, openCase);
@@ -66,7 +65,7 @@ function dateLine({ record }: OpenCase): string {
 
 interface CaseDetail {
   readonly summary: CaseSummary;
-  /** True during a save. Disables the buttons, because the overlay disappears after a minute. */
+  /** True during a save. Disables the buttons, because the Enter key still works under the overlay. */
   readonly isSaving: boolean;
   /** True after the user has tried to save the case. The rows then show requests for missing values. */
   readonly isAskedFor: boolean;
@@ -97,7 +96,7 @@ function body(openCase: OpenCase, record: CaseDetail): TemplateResult {
   const { summary, isSaving, isAskedFor } = record;
   const marks = {
     locked: lockedFields(openCase),
-    // Do not ask for these answers in a new case, because usage cannot be entered there yet.
+    // Do not ask for the values that usage requires in a new case, because usage cannot be entered there yet.
     missing: isNewCase(openCase) ? [] : missingForUsage(openCase),
     isAskedFor,
   };

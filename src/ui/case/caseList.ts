@@ -42,7 +42,6 @@ interface CaseList {
   sortBy: SortKey;
   /** The days that the list shows. Undefined if the list shows all cases on the device. */
   days: CaseWindow | undefined;
-  /** The text by which the list is filtered. */
   search: string;
   /** Whose cases are listed. `CaseViewChoice` describes the values. */
   viewBy: string;

@@ -42,7 +42,6 @@ interface Thumbnail {
 
 interface CasePhotos {
   readonly photos: readonly Thumbnail[];
-  /** True while the list of photos is being downloaded. */
   readonly isLoading: boolean;
   /** True if the list of photos was downloaded. */
   readonly isKnown: boolean;
@@ -85,7 +84,10 @@ async function loadPhotoList(openCase: OpenCase, values: Partial<CasePhotos> = {
   await drawThumbnails(openCase);
 }
 
-/** Does nothing if the user has left the page, because the device may already store the list of another case. */
+/**
+ * Does nothing if the user has left the page. The device stores only one list of photos, which may now belong to
+ * another case.
+ */
 async function reloadGallery(openCase: OpenCase): Promise<void> {
   if (!isShown(openCase)) return;
   casePhotosPage.change({ isLoading: true });
@@ -170,7 +172,7 @@ async function openPhoto(openCase: OpenCase, photoId: number): Promise<void> {
 }
 
 async function openWaitingPhoto(openCase: OpenCase, photo: WaitingPhoto): Promise<void> {
-  // Show no Send button if the photo was already sent, and is only missing in the downloaded list.
+  // Show no Send button for a photo that was already sent, but is not in the downloaded list yet.
   const { isSent } = photo;
   const sendButton = { id: 'btnSendImg', value: 'send', text: label('btnMultiBarcodeUpload') };
   const buttons = [closeButton(), ...(isSent ? [] : [sendButton]), deleteButton()];

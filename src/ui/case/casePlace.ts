@@ -2,8 +2,8 @@
 import { inSections, partSize, type RowCase } from './caseRows.ts';
 
 /**
- * The number of frames in which the list scrolls to the row again, because rows get their real height only when they
- * are in view.
+ * The number of frames in which the list scrolls to the wanted row. One scroll is not enough, because rows get their
+ * real height only when they are in view.
  */
 const drawingFrames = 12;
 

@@ -16,7 +16,7 @@ import { classLabel, emptyRow } from '../rows.ts';
 import { caseStatus } from './caseStatus.ts';
 import { openCaseDetail } from './openCaseDetail.ts';
 
-/** The calendar does not have all of these values. */
+/** The case in a row. In the calendar, some optional values are missing, for example the mark "*" (`noSave`). */
 export interface RowCase {
   readonly id: number;
   /** The time of the surgery, for example "2024||01||31||08||30". */

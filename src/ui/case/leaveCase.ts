@@ -22,7 +22,7 @@ export function closeCase(to: OpenCase['openedFrom']): void {
 }
 
 /**
- * Names the changed units that were saved when the work was interrupted, because leaving the case does not undo these
+ * Lists changes to used units that the sign-in has saved after an interruption. Leaving the case does not undo these
  * changes.
  */
 async function tellInterrupted(openCase: OpenCase): Promise<string> {

@@ -1,4 +1,4 @@
-/** Draws the rows for shipping from the branch of the case. None of the rows is required. */
+/** Draws the shipping rows for kits from the case's own branch. None of the rows is required. */
 import type { TemplateResult } from 'lit-html';
 import { changeCase, type OpenCase } from '../../bl/case/openCase.ts';
 import type { ShippingLists } from '../../bl/case/shippingLists.ts';

@@ -19,9 +19,9 @@ import { casePage, type Opened } from './casePage.ts';
 export interface PickerRow {
   readonly id: string;
   readonly name: string;
-  /** A text below the name. The search ignores this text. */
+  /** A text below the name. The search finds only names. */
   readonly note?: string;
-  /** A text at the end of the row, such as the number of a physician. The search ignores this text, too. */
+  /** A text at the end of the row, such as the number of a physician. */
   readonly value?: string;
   readonly isChosen: () => boolean;
   /** The page is closed afterwards, unless this function throws. */

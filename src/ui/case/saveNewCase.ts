@@ -22,7 +22,6 @@ export async function postCase(
   if (next === 'other' && result === 'sent') {
     postACase(openCase.openedFrom, { like: openCase, isCopy: false });
   } else {
-    // Scroll the case list to the day of the case.
     caseListPage.change({ dayToShow: packDate(openCase.record.surgeryDate, 'day') });
     // The calendar does not contain unsent cases, so open the case list for an unsent case.
     closeCase(result === 'sent' ? openCase.openedFrom : 'list');

@@ -57,7 +57,6 @@ export function whileSaving<T>(
   return underOverlay(work, message('msgCancellingRefresh'), () => {
     if (currentCase.get() !== openCase) return undefined;
     if (!isNewCase(openCase) && casesOnTheirWay.has(currentSession.select(), openCase.id)) {
-      // Scroll the case list to the day of the case.
       caseListPage.change({ dayToShow: packDate(openCase.record.surgeryDate, 'day') });
       closeCase('list');
       return message('msgCaseOnItsWay', nameCase(openCase.id));

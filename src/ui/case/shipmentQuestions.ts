@@ -17,8 +17,8 @@ const names: Readonly<Record<Shipment, string>> = {
 };
 
 /**
- * Asks the user to complete or cancel a loaner bank request without shipping details. Returns undefined if the user is
- * signed out before answering.
+ * Called if a loaner bank request has no shipping details. Asks the user to add them or to cancel the request. Returns
+ * undefined if the user is signed out before answering.
  */
 export async function askForShipping(openCase: OpenCase): Promise<'givenUp' | 'toComplete' | undefined> {
   const answer = await ask({

@@ -32,7 +32,7 @@ import { expirySound, unitRow } from './countedUnit.ts';
 
 /** The number of units that are shown while the user scans. */
 const newest = 3;
-/** The number of units on a page of the whole list. */
+/** The number of units on each page of the list after a tap on "Show All". */
 const pageSize = 50;
 
 interface Counting<Unit> {
@@ -134,7 +134,10 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     return outcome;
   }
 
-  /** Closes the camera if a unit has expired or soon expires, so that the user notices the warning. */
+  /**
+   * The camera closes if a GS1 barcode shows that a unit has expired or soon expires, so that the user notices the
+   * warning.
+   */
   const openCamera = (place: CountedPlace) =>
     scanWithCamera({
       settings: countSettings(),
@@ -185,7 +188,10 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
       },
     );
 
-  /** If the fields are empty, shows how to send the count, because the user may have tapped the button to send it. */
+  /**
+   * Adds the typed unit. If nothing is typed, explains how to send the count, because the user may have wanted to do
+   * that.
+   */
   async function submitTyped(): Promise<void> {
     const isEmpty = Object.values(self.record.scan.texts).every((text) => text.trim() === '');
     await fields.submit();

@@ -77,7 +77,7 @@ function arrive(): void {
   const formats = applyDateTimeFormats().catch(log);
   const isStillHere = pageFramework.thisVisit();
   const resume = async () => {
-    // First select the user's date format, because opening the interrupted case then selects the format of its branch.
+    // Wait for the user's date format. Selected later, it would replace the format of the interrupted case.
     await formats;
     const resumed = await interruptedVisit.resume(isStillHere);
     if (!resumed) return;

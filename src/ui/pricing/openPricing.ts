@@ -55,7 +55,7 @@ async function showPrices(openCase: OpenCase): Promise<void> {
   const isStillHere = pageFramework.thisVisit();
   let isWaiting = true;
   const loaded = await underOverlay(() => load(openCase, () => isWaiting && isStillHere()));
-  // Ignore prices that arrive later, because they could replace the prices of the user's next attempt.
+  // Ignore prices that arrive after the overlay has disappeared. They could replace the prices of the next attempt.
   isWaiting = false;
   if (!loaded || !isStillHere()) return;
   const { rows } = loaded;

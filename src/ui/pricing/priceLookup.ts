@@ -49,7 +49,9 @@ interface PriceLookup {
   readonly isLookedUp: boolean;
   /** The id of a unit that needs a discrepancy code before the choices can be sent. */
   readonly lacking: number | undefined;
-  /** True while prices are requested or sent. Disables the buttons, because the overlay disappears after a minute. */
+  /**
+   * True while prices are requested or sent. Disables the buttons, because the Enter key still works under the overlay.
+   */
   readonly isBusy: boolean;
 }
 

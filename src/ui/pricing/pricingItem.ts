@@ -32,7 +32,7 @@ interface PricingItem {
   readonly storedUnits: readonly UnitPrice[];
   /** The position of a unit that needs a discrepancy code, because its price is not the list price. */
   readonly unexplained: number | undefined;
-  /** True during a save. Disables the Save button, because the overlay disappears after a minute. */
+  /** True during a save. Disables the Save button, because the Enter key still works under the overlay. */
   readonly isSaving: boolean;
 }
 

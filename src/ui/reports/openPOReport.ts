@@ -99,7 +99,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     await request();
   }
 
-  /** The row into which the user is entering a PO stays open. */
+  /** Requests the rows again. If the user is entering a PO, its row stays open. */
   function request(): Promise<void> {
     const { starts, ends } = self.record;
     self.change({ rows: undefined });
@@ -221,7 +221,7 @@ function openPOReport({ id, kind, backId, rangeId, listId }: Description): Page<
     arrive() {
       // Select the user's date format again, because the last case may have changed it.
       selectDateTimeFormats(app.customerSettings.isoDateTimeFormat);
-      // If the user returns from the photos of a case, keep the typed PO.
+      // Do not reset the page if the user returns from the photos of a case, because the user may have typed a PO.
       if (pageFramework.currentPage === 'home') {
         self.change({ starts: monthsAgo(1), ends: monthsAgo(0), openRow: undefined, po: '' });
       }

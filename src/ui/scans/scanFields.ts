@@ -108,7 +108,8 @@ export function scanFields<Subject>(description: Description<Subject>) {
     change({ texts: { catalog, lot: '', rfid }, written: { ...noTexts, catalog }, isRefused: false });
     if (field !== 'rfid' || catalog) focus();
     const naming = isWaiting && showWaiting(text);
-    // Play the warning sound for the open question. After the refusal sound, the user would scan the item again.
+    // This scan waits for the user's answer to a question. Do not play the refusal sound, because the user would then
+    // scan the item again.
     if (isWaiting) playBeside('audio/beep-warning.wav');
     await turns.add(async () => {
       await naming;
@@ -222,7 +223,8 @@ export function scanFields<Subject>(description: Description<Subject>) {
 
     /**
      * Empties the fields when the user leaves the page. Adds a complete barcode, and asks whether to add a typed item.
-     * `submitLast` replaces `submit`, which can depend on the page. Resolves when the item is stored or refused.
+     * Pass `submitLast` if `submit` reads values that the page then resets, such as the quantity. Resolves when the
+     * item is stored or refused.
      */
     async leave(submitLast = store): Promise<void> {
       const entered = subject();

@@ -44,8 +44,8 @@ export function scanPairs<Subject>(
   }
 
   /**
-   * Returns what the fields contain. If they contain an RFID tag, a scan that can be a lot is not returned, because
-   * this scan still waits for its catalog number.
+   * Returns the texts in the fields as one entry. If they include an RFID tag, leaves out a scan that can be a lot.
+   * This scan still waits for its catalog number.
    */
   function takeEntry(record: ScanRecord): EnteredTexts {
     dropRemoved(record);
@@ -59,8 +59,8 @@ export function scanPairs<Subject>(
   }
 
   /**
-   * Plays the warning sound, because after the refusal sound users would scan the box again, and the box would count
-   * twice.
+   * Plays the warning sound instead of the refusal sound. After a refusal, users would scan the box again, and it would
+   * count twice.
    */
   function callAttention(text: string): void {
     answer(text, 'refusal');
@@ -122,7 +122,10 @@ export function scanPairs<Subject>(
       return scan ? [scan.name, scan.lot].filter(Boolean).join(', ') : withoutSeparators(text);
     },
 
-    /** Forgets a scan that was added in another way, for example with the camera. */
+    /**
+     * If a scan of `text` still waits for its lot or number, forgets this scan, because the camera has added the whole
+     * item.
+     */
     drop(text: string): void {
       if (text.toUpperCase() === scanned.first?.name) setScanned({ made: scanned.made });
     },
@@ -139,7 +142,7 @@ export function scanPairs<Subject>(
     /** Returns the catalog number and the lot once both were scanned. */
     add: (entered: Subject, scan: Scan) => follow(entered, take(scan, scanned, scannerOptions.isLotFirst)),
 
-    /** Reports that a text was not added, because its lot or its number is missing. */
+    /** Reports that a text was not added, because it contains only a catalog number or only a lot. */
     async refuseAlone(entered: Subject, text: string): Promise<void> {
       const scan = await read(entered, text);
       if (scan.kind !== 'refused') refuse(entered, aloneText(scan));

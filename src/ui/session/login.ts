@@ -277,8 +277,8 @@ export const loginPage: Page<SignIn> = page({
   record: { customer: '', preferences: '', userName: '', password: '', isPasswordShown: false },
   view,
   arrive() {
-    // Wait for a tap if a message says why the user was signed out, or if the user has cancelled the download of the
-    // cases.
+    // Sign the user in without a tap, unless a message says why the user was signed out, or the user has cancelled the
+    // download of the cases.
     const isAtOnce = !isDialogOpen() && pageFramework.currentPage !== 'loadingCaseFromTheServer';
     startSignIn();
     showCustomerLogo();

@@ -28,7 +28,6 @@ const fadeTime = 800;
 
 const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
-/** Shows the splash for at least `splashTime`, and until the app is ready. */
 async function showSplash(ready: Promise<void>): Promise<void> {
   const splash = document.getElementById('splash');
   await Promise.allSettled([ready, wait(splashTime)]);
@@ -78,8 +77,8 @@ async function onDeviceReady(pages: HTMLElement): Promise<void> {
     return;
   }
   watchClock();
-  // This step can delete the running version of the app. So wait until the databases are open, because then no other
-  // tab uses the running version.
+  // This step can delete the files of the running version. No other tab needs these files now, because only one tab can
+  // have the databases open.
   const isNewerReady = await isNewerVersionReady().catch(log);
   showLabels();
   // Ask before the user can sign in, because the app reloads if the user agrees.

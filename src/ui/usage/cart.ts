@@ -27,9 +27,8 @@ interface Cart {
   /** The id of a unit in the selected line. The buttons "+" and "−" change the quantity of this line. */
   readonly selectedId: number | undefined;
   /**
-   * "+" copies a unit. The copy becomes a separate line if it differs from the unit, for example because RFID tags are
-   * not copied. The keys of this map are the ids of such copies. The value is the id of a unit in the line whose "+"
-   * was tapped.
+   * Maps the id of each unit that "+" has added as a separate line to the id of a unit in the line whose "+" was
+   * tapped. The lines are separate if the units differ, for example because "+" does not copy RFID tags.
    */
   readonly beside: ReadonlyMap<number, number>;
   readonly signedBy: Readonly<Partial<Record<Signer, string>>>;

@@ -1,4 +1,4 @@
-/** The lists from which the user chooses addresses and replenishment methods. */
+/** The pages on which the user chooses an address or a replenishment method. */
 import { html, nothing } from 'lit-html';
 import type { Named, OpenCase } from '../../bl/case/openCase.ts';
 import { getReplenishTo, getShipTo } from '../../bl/usage/usageAddresses.ts';
@@ -74,7 +74,7 @@ const methodPage = (id: string) =>
         : html`<span>${name}<br /><small>${description}</small></span>`,
   });
 
-/** The lists for the page Add Items. */
+/** The pages for items that the user scans. */
 export const inventoryLocationPage = addressPage(
   'caseDetailList_usage_inventoryLocation',
   'a_inventory_loc',
@@ -87,7 +87,7 @@ export const shipToLocationPage = addressPage(
 );
 export const replShipMethodsPage = methodPage('caseDetailList_usage_replShipMethods');
 
-/** The lists for the page Select Items. */
+/** The pages for items that the user selects from a list. */
 export const typeReplToPage = addressPage(
   'caseDetailList_usage_type_repl_to',
   'lbl_replen_to_location',
@@ -96,7 +96,7 @@ export const typeReplToPage = addressPage(
 export const typeShipToPage = addressPage('caseDetailList_usage_type_ship_to', 'lbl_ship_to_loc', getShipTo);
 export const typeReplenMethodPage = methodPage('caseDetailList_usage_type_replen_method');
 
-/** The lists for the page that shows one usage line. */
+/** The pages for one usage line. */
 export const lineInventoryLocationPage = addressPage(
   'caseDetailList_usage_list_inventoryLocation',
   'a_inventory_location',

@@ -1,4 +1,4 @@
-/** The pages on which the user picks used items from the stock of a location, as it was last downloaded. */
+/** The pages on which the user picks used items from the last downloaded stock of a location. */
 import { html } from 'lit-html';
 import type { OpenCase } from '../../bl/case/openCase.ts';
 import { locationInventory } from '../../bl/lists/locationInventory.ts';

@@ -45,7 +45,7 @@ export const locationInventory = {
     return date;
   },
 
-  /** The batch that is being downloaded is still stored. */
+  /** Stops the download as soon as the present batch is stored. */
   cancelDownload(): void {
     continueDownload = false;
   },

@@ -61,7 +61,7 @@ export function caseStatusCodesByCode(code: Id | null): string {
   return pickLists.caseStatusCodes.find(({ id }) => String(id) === number)?.name ?? '';
 }
 
-/** A list that cannot be read is empty. */
+/** If a list cannot be read, the user sees an empty list. */
 export async function loadListCaseView(): Promise<void> {
   const { userId } = currentSession.select();
   const orNone = (choices: Promise<Choice[]>) =>

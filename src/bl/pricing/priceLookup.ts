@@ -156,8 +156,8 @@ export const isCodeDue = (row: PriceRow): boolean =>
   row.choice !== 'updated' && row.code.id === '' && requiresCode(row);
 
 /**
- * True if the choice cannot be sent without a discrepancy code. The price zero always needs a code, and the selling
- * price if there is also an updated price.
+ * True if the choice cannot be sent without a discrepancy code. The price zero always needs a code. The selling price
+ * needs a code only if there is also an updated price.
  */
 export const lacksCode = ({ choice, updatedPrice, code }: PriceRow): boolean =>
   (code.id === '' || isNoCode(code.id)) &&

@@ -91,7 +91,7 @@ function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | 
   const [first, ...others] = labels.toSorted((one, other) => farness(one) - farness(other));
   if (!first) return undefined;
   const { x, y } = placeOf(first);
-  /** Returns where the middle of the picture is on the way from `first` (0) to the other label (1). */
+  /** Returns how far the middle of the picture is from `first` towards the other label: 0 at `first`, 0.5 halfway. */
   const shareTo = (other: Label) => {
     const [right, down] = [placeOf(other).x - x, placeOf(other).y - y];
     return -(x * right + y * down) / (right ** 2 + down ** 2);

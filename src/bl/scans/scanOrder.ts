@@ -65,7 +65,7 @@ interface Question {
   readonly implant: Implant;
   readonly yes: Step;
   readonly no: Step;
-  /** The usual order after the answer "Yes". True if the lot is scanned first. */
+  /** The usual order from now on, if the user answers "Yes". True if the lot is scanned before the number. */
   readonly isLotFirst: boolean;
 }
 

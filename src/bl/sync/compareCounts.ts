@@ -1,4 +1,7 @@
-/** Compares the number of entries in each list with the server's number, and selects lists that differ for download. */
+/**
+ * Compares the number of entries in each list with the server's number. If the numbers differ, selects the list for the
+ * next download.
+ */
 import { packDate } from '../../core/dates.ts';
 import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';

@@ -7,9 +7,9 @@ export interface ItemProgress {
   /** True if the list is selected for the next download. */
   isMarked: boolean;
   state: 'idle' | 'waiting' | 'running' | 'done' | 'failed';
-  /** The number of entries on this device, after they were counted. */
+  /** The number of entries on this device. Undefined until the entries are counted. */
   local?: Count | undefined;
-  /** The number of entries on the server, after they were counted. */
+  /** The number of entries on the server. Undefined until the entries are counted. */
   total?: Count | undefined;
   /** The number of local entries that belong to unsent cases. The server may not count them. */
   unsent?: Count;

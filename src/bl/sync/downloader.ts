@@ -24,7 +24,7 @@ type RunOutcome =
   /** No list was selected, or another run is still active. */
   | 'notStarted';
 
-/** Both the user and the branch must allow downloads at the same time. */
+/** True if both the user and the branch allow parallel downloads. */
 function isParallelAllowed(): boolean {
   const ofBranch = localEntries.getItem('parallelLoadingEnabled');
   return parallelDownload.isOn() && (ofBranch === 'true' || ofBranch === '1');

@@ -143,8 +143,8 @@ export async function caseDetailService(
 
   const inUse = caseInUse.get();
   /**
-   * True if the case is open, because a download must not replace the values on the page. False if the page itself has
-   * requested the open case as `oneCase`.
+   * True if a download must not replace the case, because the case is open. Exception: a download of only this case
+   * (`oneCase`) replaces the case, unless the case was opened during the download.
    */
   const isLeftAlone = (id: Id) => isSameId(id, caseInUse.id()) && !(oneCase && caseInUse.get() === inUse);
 

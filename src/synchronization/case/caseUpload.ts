@@ -77,7 +77,7 @@ export interface UploadOutcome {
   /** A message for the user, instead of a success message. */
   readonly notice?: NumberedError | undefined;
   /**
-   * The used units of a refused case that exist only on this device. The case keeps its mark until the user has
+   * The used units of a refused case that exist only on this device. The case stays marked as unsent until the user has
    * confirmed the message about these units.
    */
   readonly missing?: readonly UsageRow[];

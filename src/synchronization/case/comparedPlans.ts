@@ -99,7 +99,8 @@ export async function comparePlans(
   const { po, unplaced } = mergePOs(stored.po ?? '', String(fullCase.po ?? ''), plan.isOwn);
   return {
     plan: { ...plan, notTaken, columns: { ...plan.columns, po } },
-    // POs that cannot be saved. Without a company id, the user's message says that POs are now entered in another way.
+    // POs that cannot be saved. If a PO has no company id, the app tells the user that POs are now entered in another
+    // way.
     unplacedPOs: hasCompanyPOs
       ? unplaced
       : unplaced.map(({ po: number }) => ({ po: number, companyId: undefined })),

@@ -9,9 +9,9 @@ import type { Session } from '../../database/session/currentSession.ts';
 import { settings } from '../../database/settings/settings.ts';
 import { EndedSession } from '../endedSession.ts';
 
-/** The number of the message that the server has confirmed all units. */
+/** The message number if the server has confirmed all units. */
 export const committed = 2002;
-/** The number of the message that there are no unsent units. */
+/** The message number if there are no unsent units. */
 export const nothingToCommit = 2025;
 
 export const notCommitted = (number: number): NumberedError =>

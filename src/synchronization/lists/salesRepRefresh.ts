@@ -47,9 +47,9 @@ async function findIncompleteLists({ customer, userId, sessionId }: Session): Pr
 }
 
 /**
- * Downloads the representatives, and each list that lacks an entry to which they refer. Always downloads the addresses
- * and warehouses, because representatives do not refer to them. If a download fails, the function continues with the
- * next list, and rejects at the end.
+ * Downloads the representatives. Then downloads each list that lacks an entry, for example the hospital of a
+ * representative. The addresses and warehouses are always downloaded, because this check is not possible for them. If a
+ * download fails, the function continues with the next list, and rejects at the end.
  */
 export async function getSalesRepList(showStatus: (text: string) => void = () => undefined): Promise<void> {
   const session = currentSession.select();

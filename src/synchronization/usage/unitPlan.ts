@@ -28,7 +28,7 @@ export interface UnitPlan
   > {
   /** Contains the unit if it is new, and nobody else has recorded the same physical item. */
   readonly added?: readonly UsageRow[];
-  /** Lines on the server that get a new kit item, because the unit keeps the kit item that both have. */
+  /** Lines on the server that have the same kit item as the unit, and get another kit item instead. */
   readonly moved?: readonly MovedLine[];
 }
 

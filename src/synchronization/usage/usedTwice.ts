@@ -16,8 +16,7 @@ interface Double {
   /** A free kit item for the unit. Set if a line has the unit's kit item. */
   readonly link?: KitLink;
   /**
-   * A free kit item for the line. Set instead of `link` if the unit has an RFID tag, because the unit then keeps its
-   * kit item.
+   * A free kit item for the line. Set instead of `link` if the unit has an RFID tag. Such a unit keeps its kit item.
    */
   readonly moved?: MovedLine;
 }

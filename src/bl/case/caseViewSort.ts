@@ -9,9 +9,12 @@ import { defaultPreferences, setUp } from '../../database/session/setUp.ts';
 
 export interface CaseViewChoice {
   readonly sortBy: SortKey;
-  /** "all", "scheduled" for the cases that the user covers for others, or the id of one sales representative. */
+  /**
+   * "all" for all cases on the device, "scheduled" for the cases that the user covers for others, or the id of one
+   * sales representative.
+   */
   readonly viewBy: string;
-  /** False if the view comes from the user's preferences. The view "all" then shows all cases on the device. */
+  /** False if the view comes from the user's preferences. */
   readonly isViewChosen: boolean;
 }
 
@@ -22,8 +25,8 @@ export function defaultView(): string {
 }
 
 /**
- * True if each sync downloads all cases of the view. False for the preference `both`: the view is then also called
- * "all", but contains only the user's own cases and the cases that the user covers.
+ * True if each sync downloads all cases of the view. False for the preference `both`: its view is named "all", too, but
+ * each sync downloads only the user's own cases and the cases that the user covers.
  */
 export function isDownloadedView(viewBy: string): boolean {
   const { caseDownloads } = setUp.get() ?? defaultPreferences;

@@ -25,7 +25,7 @@ const orNone = (list: Promise<readonly { id: Named['id']; name: string | null }[
     },
   );
 
-/** Adds the entries that the case already uses to the list, if they are missing there. */
+/** Completes the list with the entries that the case already uses. */
 async function withChosen(
   userId: Id,
   table: Parameters<typeof selectName>[0],

@@ -52,7 +52,6 @@ interface Lookup {
   readonly rows: readonly PriceRow[];
   readonly type: PricingType;
   readonly contract: Contract | undefined;
-  /** Returns true while the user waits for the prices. */
   readonly isAwaited: () => boolean;
 }
 

@@ -3,15 +3,14 @@ import { number_to_currency } from '../../core/text.ts';
 import type { Currency } from './currencies.ts';
 
 interface CurrencySign {
-  /** True if the sign is written after the amount. */
   readonly rightToPrice: boolean;
   /** A character such as "$", or the currency's ISO code. */
   readonly code: string;
 }
 
 /**
- * Returns a sign such as "$" only for the currency of the case (`selectedCurrency`) in the user's country. Otherwise
- * returns the ISO code, because many currencies have the sign "$".
+ * Returns a sign such as "$" only if `isoCode` is the currency of the case (`selectedCurrency`) and of the user's
+ * country. Otherwise returns the ISO code, because many currencies have the sign "$".
  */
 export function getCurrencyChar(
   isoCode: string | null | undefined,

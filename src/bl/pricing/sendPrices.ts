@@ -47,7 +47,6 @@ export function packPrice(line: PriceLine, isUpdatedPrice: boolean): string {
   ].join('||');
 }
 
-/** Returns the lines to send, which have a new price. */
 export const selectChanged = ({ userId, id }: OpenCase): Promise<PriceLine[]> =>
   caseItemPriceUsage.selectUnitPriceUpdateMark(userId, id);
 

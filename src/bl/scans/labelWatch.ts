@@ -16,8 +16,8 @@ const outOfSightAfter = 1500;
 /** The shortest time in which the user can replace one label with another. */
 const shortestSwap = 600;
 /**
- * The longest time that is counted between two pictures. Even the slowest phone needs less. A longer pause means that
- * the app was hidden, and not the label.
+ * The longest time that is counted between two pictures. Longer pauses occur only while the app is in the background.
+ * They do not mean that the label was out of sight.
  */
 const longestPause = 1000;
 /**
@@ -44,7 +44,7 @@ interface Held {
   seen: number;
   /** The texts of other labels that were visible at the same time. */
   readonly strangeTexts: Set<string>;
-  /** True if this label may have been added already. The lot that the camera reads next decides. */
+  /** True if a label with this catalog number was added before. The next lot shows whether this label is new. */
   readonly isDoubtful: boolean;
 }
 
@@ -96,7 +96,7 @@ function aimedAt(labels: readonly Label[], { width, height }: Picture): Label | 
     const [right, down] = [placeOf(other).x - x, placeOf(other).y - y];
     return -(x * right + y * down) / (right ** 2 + down ** 2);
   };
-  // Labels farther from the middle mostly appear when the user takes another box away.
+  // Ignore labels far from the middle. They usually appear only because the user takes another box away.
   const isNear = Math.abs(x) < width / 4 && Math.abs(y) < Math.min(width, height) / 4;
   return isNear && others.every((other) => other.says === 'lot' || shareTo(other) < 0.25) ? first : undefined;
 }
@@ -232,7 +232,7 @@ export function createLabelWatch(
       const counted = shownAgain ?? entered.at(-1)?.label;
       return {
         waiting,
-        // More than one reason would cover the picture.
+        // Show only one reason, because more text would hide the picture.
         reason: misplaced || missing,
         counted: counted && !waiting ? message('msgCounted', counted.catalog) : '',
       };

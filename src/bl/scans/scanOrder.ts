@@ -5,8 +5,8 @@
  * lots. So the app asks whether both scans are on one box.
  *
  * If the user answers "Yes", the order of these two scans becomes the usual order. Exception: if boxes were added in
- * the old order since the last question, the old order stays. The user has then probably scanned the wrong barcode
- * first, and the other barcode because the page asked for it.
+ * the former usual order since the last question, that order stays. The user has then probably made a single mistake:
+ * they scanned the wrong barcode first, and the other barcode because the page asked for it.
  *
  * After a "No", it is unclear where the next box begins. So the app also asks about the next two scans, in any order.
  */
@@ -26,7 +26,7 @@ export interface Scan {
 export interface Scanned {
   /** A number that waits for its lot, or a lot that waits for its number. */
   readonly first?: Scan;
-  /** The scan that has just completed a box. */
+  /** The previous scan, if it completed a box without a question. */
   readonly last?: Scan;
   /** True if a number was just refused. Its lot is then refused too. */
   readonly isLotRefused?: boolean;

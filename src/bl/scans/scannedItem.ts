@@ -41,7 +41,7 @@ export type ScanOutcome =
   | {
       readonly result: 'written';
       readonly item: ScannedItem;
-      /** How many units with this number and lot the case or the count now contains. */
+      /** The new total of units of this item and lot in the case or the count. */
       readonly total?: number;
     }
   | { readonly result: 'invalid'; readonly item: Pick<ScannedItem, 'catalog' | 'lotCode'> }
@@ -82,7 +82,7 @@ async function isOtherItem({ catalog, lot, typed }: ItemTexts, settings: ScanSet
   }
   if (lot === '' || typed?.includes('lot') || isBarcode(lot, settings)) return false;
   const text = withoutSeparators(lot);
-  // Only the catalog shows whether a text is a number or a lot. "240115" can also be the GS1 form of the number "115".
+  // Only the catalog shows whether "240115" is a lot, a catalog number, or the GS1 form of the catalog number "115".
   if (text === withoutSeparators(catalog) || (await inventoryItem.hasCatalogNumber(text))) return true;
   return second.kind === 'catalog' && inventoryItem.hasCatalogNumber(second.catalog);
 }

@@ -3,7 +3,7 @@
  * the lot, or one for the number and another below it for the lot. "Below" refers to the direction in which the
  * barcodes are read, so a sheet can also lie upside down.
  *
- * If the app reads a label wrongly, add the label to `test/labels.ts`, which several tests use.
+ * If the app reads a label wrongly, add the label to `test/labels.ts`.
  */
 import dayjs from 'dayjs';
 import { readDate } from '../../core/dates.ts';

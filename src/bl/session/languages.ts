@@ -84,7 +84,7 @@ function mergeBundles(files: readonly string[]): string {
 async function download(locale: Locale, baseUrl: string | null | undefined): Promise<string> {
   const names = baseUrl ? fileLocales(locale) : [];
   const files = await Promise.all(names.map((name) => fetchBundleFile(baseUrl as string, name)));
-  // The other files contain only a few labels, so they are useless without the file of the language.
+  // Require the first file, which is for the language, because the other files contain only a few labels.
   const bundle = files[0] ? mergeBundles(files) : '';
   if (!bundle) {
     void onScreen.askForCustomer.raise();

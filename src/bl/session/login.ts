@@ -53,8 +53,8 @@ async function requestRecord(credentials: Credentials, timeLimit: number): Promi
 }
 
 /**
- * Repeats the request until the server accepts the user. Otherwise returns `wrongPassword` if at least one answer was a
- * refusal.
+ * Repeats the request until the server accepts the user. If all attempts fail, returns `wrongPassword` if at least one
+ * answer was a refusal.
  */
 async function askRepeatedly(credentials: Credentials, signal: AbortSignal): Promise<Answer> {
   const end = Date.now() + totalTimeLimit;

@@ -34,7 +34,6 @@ export function readLoginReply(reply: object, values: readonly string[]): LoginR
 const admittedRoles = { 1: 'salesRep', 8: 'techRep' } as const;
 type Role = (typeof admittedRoles)[keyof typeof admittedRoles];
 
-/** Returns the first of the user's roles that may use this app. */
 export function admittedRole({ roles }: LoginRecord): Role | undefined {
   for (const role of (roles ?? '').split(',').map(Number)) {
     if (role === 1 || role === 8) return admittedRoles[role];

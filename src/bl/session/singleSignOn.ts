@@ -1,6 +1,7 @@
 /**
- * Single sign-on: the users of some companies sign in on a page of their company, without a password for the app. For a
- * time that this page sets, the same user can sign in to the app again without the page, even without a network.
+ * Single sign-on: the users of some companies sign in on a page of their company, without a password for the app. This
+ * page also sets how long the sign-on is valid. Until then, the same user can sign in again without the page, even
+ * without a network.
  */
 import { buildSettings } from '../../core/buildSettings.ts';
 import { STATUS_CODE } from '../../core/enums.ts';

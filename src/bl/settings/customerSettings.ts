@@ -41,7 +41,7 @@ const defaults = {
   revisionInfoActivationDate: null as Stored,
   defaultManufId: '' as Stored,
   defaultManufName: '' as Stored,
-  /** True if the app shows a warning when the user chooses who made the implant that a revision surgery replaces. */
+  /** True if a warning appears when the user chooses the manufacturer of the old implant in a revision surgery. */
   showWarningMessage: true,
   /** The text of this warning. "msg.submit_prod_complaint" stands for the app's own text. */
   warningMessageText: 'msg.submit_prod_complaint' as Stored,

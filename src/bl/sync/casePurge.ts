@@ -8,7 +8,7 @@ import { isOnline } from '../connectivity.ts';
 const calendarKey = 'caseViewCalendar';
 
 export const casePurge = {
-  /** Keeps the cases on the days of the preferences and on the `spared` days. */
+  /** Deletes cases outside the date range of the user's preferences, except for cases on the `spared` days. */
   removeOldCases(spared?: CaseWindow): Promise<void> {
     const { start, end } = caseWindow();
     const { userId } = currentSession.select();

@@ -117,8 +117,8 @@ async function getCases(
   });
   show(message('msgUpdatingCaseKits'));
   await step(1072, async () => {
-    // Include the cases whose kit items an interrupted sync has not downloaded. If `ids` is empty, the kit items of all
-    // cases are downloaded anyway.
+    // Include the cases that still lack their kit items, because an earlier sync was interrupted. If `ids` is empty,
+    // the kit items of all cases are downloaded anyway.
     const earlier = ids.length > 0 ? await caseSyncStates.selectWithoutKitItems(userId) : [];
     await KitItemsV2(customer, userId, sessionId, [...new Set([...ids, ...earlier])], undefined, days);
   });

@@ -114,7 +114,7 @@ export async function removeByCaseId(openCase: OpenCase): Promise<void> {
   ]);
 }
 
-/** Each line combines equal units. */
+/** Combines units into one line if all values that the user can choose are the same. */
 export function getEntries({ userId, id }: OpenCase): Promise<UsageLine[]> {
   return table.selectGroup(userId, id);
 }

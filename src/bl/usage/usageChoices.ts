@@ -58,7 +58,6 @@ async function ofHospital({ userId, branch, record }: OpenCase): Promise<Partial
   return { ...(replenishTo && { replenishTo }), ...(shipTo && { shipTo }) };
 }
 
-/** The blank address means "none". */
 async function ofBranch({ userId, branch }: OpenCase): Promise<Partial<Destination>> {
   const blank = await addresses.selectBlankAddressByUserIdBranchId(userId, branch.id);
   return blank ? { replenishTo: blank, shipTo: blank } : {};

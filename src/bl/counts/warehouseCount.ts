@@ -1,7 +1,7 @@
 /**
  * Counts the stock of a warehouse. The server collects the units of a count in a batch. If the server already has all
- * units of the batch, the next counted unit begins a new batch. If the server has closed the batch, the user can also
- * send the unsent units in a new batch.
+ * units of the batch, the next counted unit begins a new batch. If the server has closed the batch, the user chooses
+ * whether the unsent units are added to this batch or sent in a new batch.
  */
 import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';

@@ -81,8 +81,7 @@ function findLabels(
     codes.map(({ text, found }) => `${found.kind} ${fieldsOf(text, settings)}`);
 
   /**
-   * True if only the plain barcode contains a lot. This barcode can be from the hospital, and its text is then not a
-   * lot.
+   * True if only a plain barcode contains a lot. The barcode can be the hospital's own, so its text may not be a lot.
    */
   const addsPlainLot = (one: Reading, other: Reading) =>
     one.lotCode !== '' && other.lotCode === '' && isPlain(one, settings) && !isPlain(other, settings);

@@ -21,7 +21,8 @@ const shortestSwap = 600;
  */
 const longestPause = 1000;
 /**
- * The longest time that one picture counts. Otherwise, a slow phone could accept a doubtful label after two pictures.
+ * One picture adds at most this much to the time for which a label was visible. Otherwise, a slow phone could accept a
+ * doubtful label after two pictures.
  */
 const longestLook = 250;
 /**

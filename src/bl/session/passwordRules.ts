@@ -15,8 +15,8 @@ type Expiry = 'expired' | 'expiresSoon' | 'valid';
 type Periods = Pick<BranchSettings, 'passwordExpiredDays' | 'passwordExpiredWarnDays'>;
 
 /**
- * `lastSet`: the time in ISO format when the password was set. Without this time or the period of the branch, the
- * password never expires.
+ * `lastSet`: when the password was set, in ISO format. Returns `valid` if this time is unknown, or if passwords never
+ * expire in this branch.
  */
 export function checkExpiry(lastSet: string | null, periods: Periods, now = Date.now()): Expiry {
   if (periods.passwordExpiredDays === null) return 'valid';

@@ -38,7 +38,6 @@ export interface Page<Shown = unknown> {
   view(record: Readonly<Shown>): TemplateResult;
   /** Does nothing while another page is open, because each page is drawn when it opens. */
   draw(): void;
-  /** Changes the record and draws the page. */
   change(values: Partial<Shown>): void;
   isEntering(): boolean;
   /** Creates the element of the page. Called once. */

@@ -15,7 +15,6 @@ interface Popup<Shown> {
   readonly okText?: string;
   /** Undefined if the popup has no Cancel button. */
   readonly cancelId?: string;
-  /** The key of the label for the Cancel button. */
   readonly cancelText?: string;
   /** The OK button is disabled while this function returns false. */
   readonly isReady?: (record: Readonly<Shown>) => boolean;

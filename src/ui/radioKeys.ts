@@ -5,7 +5,6 @@
 
 const steps: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 };
 
-/** Returns the enabled radio buttons of the same group, in the order of the page. */
 function groupOf({ name }: HTMLInputElement): readonly HTMLInputElement[] {
   const buttons = document.querySelectorAll<HTMLInputElement>('input[type="radio"]:enabled');
   return [...buttons].filter((button) => button.name === name);

@@ -1,8 +1,8 @@
 /**
  * Keeps hand scanners from pressing buttons. A scanner types the text of a barcode like a keyboard, and then Enter.
  * That Enter would press the button with the focus, or answer a new question. So Enter and the space bar press nothing
- * after a typed character. If no field gets the scan, the user hears the refusal sound. Some scanners type Tab instead of
- * Enter. Their Tab works like Enter.
+ * after a typed character. If no field gets the scan, the user hears the refusal sound. If a scanner types Tab instead
+ * of Enter, its Tab works like Enter.
  *
  * Fields for barcodes have the attribute `data-takes-scans`, and get the event `textbegin` before the first character.
  * With the value "always", a field gets every scan, even if a button has the focus.
@@ -21,17 +21,17 @@ const secondEnterTime = 100;
 /** The longest time between two keys of a scanner, in milliseconds. Users type more slowly. */
 const longestGap = 50;
 
-/** The characters that were typed last without a longer gap: their number, and the time of the last one. */
+/** The number of characters since the last longer pause, and the time of the last character. */
 const fastKeys = { length: 0, last: 0 };
 
 /** True if a scanner has typed the last characters, and has not ended its text with Enter. */
 const isByScanner = () => fastKeys.length > 1;
 
-/** True if the key ends a scan. If the user has typed the text, Tab does not end it, but moves the focus as usual. */
+/** True if the key ends a scan. After a text that the user has typed, Tab only moves the focus. */
 export const endsScan = ({ key, timeStamp }: KeyboardEvent): boolean =>
   key === 'Enter' || (key === 'Tab' && isByScanner() && timeStamp - fastKeys.last < longestGap);
 
-/** Counts the fast characters. `isText` is false if the key is not a character of a text. */
+/** `isText` is false if the key is not a character of a text. */
 function countFastKeys({ key, timeStamp }: KeyboardEvent, isText: boolean): void {
   if (key === 'Enter') fastKeys.length = 0;
   if (!isText) return;

@@ -94,7 +94,6 @@ async function askForKits(formerCase: OpenCase, isAwaited: () => boolean): Promi
   };
 }
 
-/** True if the user may not move the surgery. */
 function isTimeFixed(openCase: OpenCase): boolean {
   const locked = lockedFields(openCase);
   return locked.has('surgeryDate') || locked.has('surgeryTime');

@@ -30,7 +30,6 @@ export interface CasePlace {
   readonly id: number;
   /** The distance in pixels from the upper edge of the list to the row of this case. */
   readonly top: number;
-  /** The case whose row has the focus. */
   readonly focusedId: string | undefined;
 }
 

@@ -95,7 +95,6 @@ function caseRow(one: RowCase, { from, isByDay }: Shown): TemplateResult {
 /** Returns the day of the surgery, for example "2024||01||31". */
 export const dayOf = ({ procDateTime }: RowCase) => procDateTime?.slice(0, 12);
 
-/** Groups successive cases that have their surgery on the same day. */
 function byDay(cases: readonly RowCase[]): RowCase[][] {
   const days: RowCase[][] = [];
   for (const one of cases) {

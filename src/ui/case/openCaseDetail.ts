@@ -7,7 +7,6 @@ import { failingWith } from '../../core/failures.ts';
 import type { Id } from '../../core/id.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 
-/** Opens a case as it is stored on the device. */
 export async function showStoredCase(caseId: Id, from: OpenCase['openedFrom']): Promise<void> {
   const openCase = await failingWith([1021, 'msgProblemInLoadingCaseData'], async () => {
     const stored = await openStoredCase(caseId);

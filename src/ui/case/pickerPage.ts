@@ -113,7 +113,6 @@ export function pickerBody(
 interface Description extends Picker {
   readonly id: string;
   readonly backId: string;
-  /** Reads the rows each time the page is opened. */
   readonly read: (openCase: OpenCase) => Promise<readonly PickerRow[]>;
   /** The field that must have a value before there are any rows. */
   readonly dependsOn?: 'salesRep' | 'hospital';

@@ -12,7 +12,6 @@ interface WeekStrip {
   readonly week: CaseWindow;
   /** The days that have cases, for example "2024||01||31". */
   readonly busyDays: ReadonlySet<string | undefined>;
-  /** The day that the user has tapped. */
   readonly chosenDay: string | undefined;
   readonly onWeek: (week: CaseWindow) => unknown;
   readonly onDay: (day: Dayjs) => unknown;

@@ -45,7 +45,6 @@ interface OpenPOReport extends DayRange {
   rows: readonly OpenPO[] | undefined;
   /** The row into which the user is entering a PO. */
   openRow: OpenPO | undefined;
-  /** The PO that the user is typing. */
   po: string;
 }
 

@@ -186,7 +186,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
     ...answers,
     focus,
 
-    /** Called when the user taps the button that adds the item. Does nothing during a scan, because its Enter adds it. */
+    /** Does nothing during a scan, because the scanner's Enter adds the item. */
     async submit(): Promise<void> {
       if (!(await isScanCut())) await submit();
     },

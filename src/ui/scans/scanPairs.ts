@@ -15,7 +15,6 @@ import { isTyped, itemFields, type ScanPlace, type ScanRecord } from './scanReco
 
 const fieldOf = ({ kind }: Scan) => (kind === 'lot' ? 'lot' : 'catalog');
 
-/** Returns a function that chooses the message for a lot or for a number. */
 const say = (ofLot: string, ofNumber: string) => (scan: Scan) =>
   message(scan.kind === 'lot' ? ofLot : ofNumber, scan.name);
 const earlyText = say('msgLotIsEarly', 'msgItemIsEarly');
@@ -69,7 +68,6 @@ export function scanPairs<Subject>(
 
   const nameOf = (texts: ItemTexts) => nameImplant(texts, settings(), unknownItem);
 
-  /** Asks the user whether the texts are on one box. */
   async function askAbout(entered: Subject, texts: ItemTexts): Promise<boolean> {
     const name = await nameOf(texts);
     if (!isShown(entered)) return false;
@@ -142,7 +140,10 @@ export function scanPairs<Subject>(
     /** Returns the catalog number and the lot once both were scanned. */
     add: (entered: Subject, scan: Scan) => follow(entered, take(scan, scanned, scannerOptions.isLotFirst)),
 
-    /** Reports that a text was not added, because it contains only a catalog number or only a lot. */
+    /**
+     * Reports that an item was not added, because its lot or its catalog number is missing. `text` is the part that was
+     * entered.
+     */
     async refuseAlone(entered: Subject, text: string): Promise<void> {
       const scan = await read(entered, text);
       if (scan.kind !== 'refused') refuse(entered, aloneText(scan));

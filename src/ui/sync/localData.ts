@@ -179,9 +179,9 @@ export const settingsScr = {
   },
 
   /**
-   * Called if an earlier download was interrupted. The page itself selects the lists whose number of entries differs
-   * from the number on the server. This function also selects the lists without such a number. It selects the cases and
-   * the kits, too, because this sign-in does not download them in any other way.
+   * Called if an earlier download was interrupted. The page itself selects only lists whose number of entries differs
+   * from the number on the server. So this function selects the lists without such a number. It also selects the cases
+   * and the kits, because this sign-in does not download them in any other way.
    */
   unsuccessful(target: string): void {
     void errorAlert(1146, message('msgErrorDownloadUnfinished'));

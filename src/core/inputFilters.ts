@@ -5,7 +5,7 @@ export const groupSeparator = '\u001D';
 
 const pictographs = new RegExp(
   [
-    // Keycap emoji, including the digit in the frame.
+    // Keycap emoji: a digit, "#" or "*" in a frame.
     '[#-9]\\uFE0F?\\u20E3',
     // Surrogates. Most emoji consist of them.
     '[\\uD800-\\uDFFF]',

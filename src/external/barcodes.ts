@@ -228,7 +228,7 @@ export function areOfTwoItems(one: string, other: string, settings: ScanSettings
 export function readItem({ catalog, lot: second, typed = [] }: ItemTexts, settings: ScanSettings): ReadItem {
   const first = readScan(catalog, settings);
   // If a GS1 text with a GTIN has the sign of another type, for example "]C0", the text with the lot has this sign too.
-  // Without the sign, the lot is also read as GS1.
+  // The sign is removed, so that the lot is also read as GS1.
   const lot = hasOtherSign(catalog) && gtinOf(catalog, settings) ? withoutSymbology(second) : second;
   const expirationDate = expirationOf(readScan(lot, settings)) || expirationOf(first);
   const isTypedLot = typed.includes('lot');

@@ -70,8 +70,8 @@ function parseLotBehindSlash(secondary: string, modification: Modification): str
 }
 
 /**
- * Returns the catalog number before "/", and the lot after it. After "/$$", the lot usually loses its last character,
- * because these barcodes have no link character. Do not correct this: see the top of this file.
+ * Returns the catalog number before "/", and the lot after it. After "/$$", the lot usually loses its last character:
+ * the code removes a link character, but these barcodes have none. Do not correct this: see the top of this file.
  */
 export function parseCombined(text: string, modification: Modification): [catalog: string, lot: string] {
   const code = withoutStars(text);

@@ -12,8 +12,8 @@ const howToAllow =
   'The camera is not allowed. Allow it for this app in the settings of your phone or browser, then tap the camera icon again.';
 
 /**
- * Returns an error for the user if the camera is forbidden or missing. After all other errors, which return undefined,
- * the app starts the camera again.
+ * Returns an error for the user if the camera is forbidden or missing. Returns undefined for other errors, because
+ * starting the camera again can help.
  */
 function lastingFailure(error: unknown): NumberedError | undefined {
   const { name } = error as Error;

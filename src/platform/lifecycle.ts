@@ -28,8 +28,8 @@ export function onOnline(handler: Handler): void {
 
 /**
  * Disables the back key and the browser's back button, because only the buttons on the pages check for unsaved changes.
- * An additional entry in the browser's history is added at the user's first touch, because browsers ignore earlier
- * entries. The back key removes only this entry, which is then added again.
+ * Adds an entry to the browser's history at the first touch, because browsers ignore entries added before a touch. The
+ * back key removes only this entry, which is then added again.
  */
 export function swallowBackKey(): void {
   listen('back', (signal) => {

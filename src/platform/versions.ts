@@ -53,8 +53,8 @@ async function allowStarts(version: string, count: number): Promise<void> {
 }
 
 /**
- * Counts a start. The service worker calls this before the app opens, because a version that does not start cannot
- * count itself. A version that has failed too often is deleted, so that the next version runs.
+ * Counts a start. The service worker calls this before the app opens, because a version that fails to start cannot
+ * count its starts. A version that has failed too often is deleted, so that the next version runs.
  */
 export async function beginStart(): Promise<void> {
   const [running, next] = await wholeVersions();

@@ -10,7 +10,7 @@ export interface FoundCode {
   readonly isGS1: boolean;
   /** True if ZXing has reported that the barcode is not marked as GS1. */
   readonly isPlain?: boolean;
-  /** The corners in the picture. The picture of a sticker sheet is scaled and drawn straight before. */
+  /** The corners in the picture. For a sticker sheet, this is the picture after it was scaled and drawn straight. */
   readonly corners: Corners;
 }
 
@@ -64,14 +64,14 @@ export class Findings {
     return (this.#readings.get(text)?.size ?? 0) > 1 && hasRightCheckDigit(text);
   }
 
-  /** Returns the places to read again, or undefined if no barcode is certain yet, and barcodes can be anywhere. */
+  /** Returns the places to read again. Undefined means the whole picture, because no barcode is certain yet. */
   doubtfulLines(): Line[] | undefined {
     const texts = [...this.#readings.keys()];
     if (this.#matrices.length === 0 && !texts.some((text) => this.#isCertain(text))) return undefined;
     return texts.filter((text) => !this.#isCertain(text)).flatMap((text) => this.#linesOf(text));
   }
 
-  /** Returns the certain barcodes. Equal barcodes in different places are returned separately. */
+  /** Returns the barcodes that were read reliably. Equal barcodes in different places are returned separately. */
   codes(picture: Brightness): FoundCode[] {
     const found = [...this.#matrices];
     for (const text of this.#readings.keys()) {

@@ -23,7 +23,7 @@ const shift = (corners: Corners, { x, y }: Point): Corners => {
 const difference = (to: Point, from: Point): Point => ({ x: to.x - from.x, y: to.y - from.y });
 const shortestFirst = (one: Point, other: Point) => Math.hypot(one.x, one.y) - Math.hypot(other.x, other.y);
 
-/** Returns a function that adds the hidden barcodes to the visible barcodes of each picture. */
+/** Returns a function that adds recently read barcodes to `codes` if the new picture does not show them. */
 export function createSight(): (codes: readonly FoundCode[], now: number) => readonly FoundCode[] {
   let known: readonly { readonly code: FoundCode; readonly seen: number }[] = [];
   return (codes, now) => {

@@ -21,7 +21,7 @@ export const RESULT_CODE = {
   NOT_A_DATABASE: 26,
 } as const;
 
-/** No change of the failed transaction was stored. */
+/** The error with which a failed statement or transaction rejects. A failed transaction is rolled back completely. */
 export class DatabaseError extends Error {
   override readonly name = 'DatabaseError';
 

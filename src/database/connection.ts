@@ -26,8 +26,8 @@ interface Connection {
   readonly engineNumber: () => number;
   /**
    * Starts a new engine in place of engine number `lost`, which has lost its files. Does nothing if that engine was
-   * already replaced. Rejects all unanswered calls, and so their whole transactions, because a transaction ends at the
-   * first rejected call.
+   * already replaced. Rejects all unanswered calls. This also ends their transactions, because a transaction ends at
+   * the first rejected call.
    */
   readonly renewEngine: (lost: number) => Promise<void>;
 }

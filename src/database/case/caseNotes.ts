@@ -6,7 +6,7 @@ import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 export interface CaseNote {
   readonly noteId: Id;
   readonly changedBy: string | null;
-  /** The time of the last change by the server's clock, packed as "2024||01||31||08||30||00". */
+  /** The time of the last change according to the server's clock, packed as "2024||01||31||08||30||00". */
   readonly changedDate: string | null;
   readonly notes: string | null;
 }

@@ -70,7 +70,7 @@ interface CommonColumns extends ProductReport {
 }
 
 export interface CaseHeader extends CommonColumns {
-  /** The time of the last change by the server's clock, packed as "2024||01||31||08||30||00". */
+  /** The time of the last change according to the server's clock, packed as "2024||01||31||08||30||00". */
   modifiedDate: string;
   /** "*" while the case has changes that the server has not accepted. */
   noSave: string | null;
@@ -110,7 +110,7 @@ export interface CaseDetail extends CommonColumns {
 export interface FullCase extends CaseDetail {
   /** 0 if the case was stored only for a kit check, otherwise 1. Lists do not show unconfirmed cases. */
   isConfirmed: number;
-  /** The time at which the row was last written, by the device's clock, in milliseconds. */
+  /** The time at which the row was last written, in milliseconds, according to the device's clock. */
   lastModifiedTimeStamp: string | null;
 }
 
@@ -128,7 +128,7 @@ export function surgeryTimestamp(procDateTime: SqlValue): number | undefined {
   return unpackDate(typeof procDateTime === 'string' ? procDateTime : '')?.valueOf();
 }
 
-/** Returns null if the question whether the surgery revises an earlier surgery was not answered. */
+/** True if the surgery revises an earlier surgery. Null if the user has not answered this question. */
 export function revisionAnswer({ isRevisionSurgery }: Pick<CaseHeader, 'isRevisionSurgery'>): boolean | null {
   if (isRevisionSurgery === 1) return true;
   return isRevisionSurgery === 0 ? false : null;

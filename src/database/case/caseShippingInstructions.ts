@@ -18,7 +18,7 @@ interface ShippingInstructionsRow extends Required<ShippingInstructions> {
 
 const fields = ['shipToAddressId', 'attention', 'arriveByDate', 'shippingMethodId'] as const;
 
-/** Packs the instructions for a comparison. An empty field can be undefined, null, 0 or "". */
+/** Returns the instructions as one text, so that they can be compared. Undefined, null, 0 and "" count as equal. */
 export const packShipping = (instructions: ShippingInstructions | undefined): string =>
   JSON.stringify(fields.map((field) => String(instructions?.[field] || '')));
 

@@ -1,11 +1,8 @@
-/** The order and the view that each user has chosen for the case list. Both are deleted when the user signs out. */
+/** How each user sorts the case list, and which view they have chosen. Both are deleted when the user signs out. */
 import type { Id } from '../../core/id.ts';
 import { executeNonQuery, executeReader } from '../commands.ts';
 
-/**
- * The possible orders of the case list. These texts are not names of columns: `caseList.ts` selects a column for each
- * order.
- */
+/** The ways to sort the case list. These texts are not column names: `caseList.ts` selects the column for each text. */
 const sortKeys = ['C_procDateTime', 'H_name', 'C_patient', 'P_fullName', 'PR_name'] as const;
 export type SortKey = (typeof sortKeys)[number];
 

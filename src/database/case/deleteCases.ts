@@ -26,7 +26,7 @@ function deletion(caseIds: string, values: readonly SqlValue[]): Steps {
   ].map((sql) => ({ sql, values }));
 }
 
-/** Leaves out cases with an unsent photo, because the user can open the photo only in its case. */
+/** Selects the given cases, except for cases with an unsent photo. The user can open such a photo only in its case. */
 const withoutPhotos = `
   SELECT value FROM json_each(?2)
   WHERE value NOT IN (SELECT caseId FROM waitingPhotos WHERE userId = ?1 AND isSent = 0)`;
@@ -52,7 +52,8 @@ export function removeDeletedCase(userId: Id, caseId: Id): Promise<void> {
     isSameId(caseId, caseInUse.id())
       ? []
       : [
-          // Remove the mark first. Otherwise `deletion` would keep the kit items and photos of the case.
+          // First remove the mark "*", which says that the case has unsent changes. Otherwise `deletion` would keep the
+          // kit items and photos of the case.
           ...caseHeaders.steps.updateNoSave(userId, caseId, caseId, ''),
           ...deletion('SELECT ?2', [userId, caseId]),
           ...dropSteps(userId, caseId),

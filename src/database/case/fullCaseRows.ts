@@ -1,7 +1,7 @@
 /**
  * Finds the full row for a header row. Two users of one device can have the same case. Until a user's own full row is
- * downloaded, another user's full row is used, but never a row with unsent changes, which only its own user may see and
- * send.
+ * downloaded, another user's full row is used. A row with unsent changes is never used for this, because only the user
+ * who made the changes may see and send them.
  */
 import type { Id } from '../../core/id.ts';
 import { columnNames } from '../schema/tables.ts';

@@ -1,4 +1,4 @@
-/** The request of a case to a loaner bank, a branch that lends kits. A case has at most one request. */
+/** The requests to loaner banks, which are branches that lend kits. A case has at most one request. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { replaceRows, type Steps, tableChanges } from '../steps.ts';

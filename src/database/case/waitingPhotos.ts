@@ -7,7 +7,7 @@ export interface WaitingPhotoRow {
   readonly id: number;
   readonly caseId: number;
   readonly thumbnail: string;
-  /** The size of the picture in bytes. */
+  /** The size of the image file in bytes. */
   readonly size: number;
   /** The ids of the server's photos that cannot be this photo, as a JSON list. Null if this photo was never sent. */
   readonly others: string | null;
@@ -37,7 +37,7 @@ export const waitingPhotos = {
     return (await executeNonQuery('customer', sql, [userId, caseId, picture, thumbnail, size])).insertId;
   },
 
-  /** Returns the photos without their pictures, because pictures are large. */
+  /** Returns the photos without their image files, because these files are large. */
   select: (userId: Id): Promise<WaitingPhotoRow[]> =>
     executeReader(
       'customer',

@@ -82,7 +82,7 @@ export const salesReps = {
   selectProcedureBySalesRepId: (salesRepId: Id) => linkedIds(salesRepId, 'procedureIds'),
   selectProductSystemBySalesRepId: (salesRepId: Id) => linkedIds(salesRepId, 'productSystemIds'),
 
-  /** Rejects if the representative is unknown, because addresses and warehouses cannot be selected without this id. */
+  /** Rejects if the representative is unknown. Addresses cannot be selected without an `originalSalesRepID`. */
   async selectOriginalSalesRepId(salesRepId: Id): Promise<number> {
     const sql = `
       SELECT originalSalesRepID AS id FROM salesReps

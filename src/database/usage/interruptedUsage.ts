@@ -1,7 +1,7 @@
 /**
- * The changes to used units that were not saved when the user was signed out or the phone ended the app. The app saves
- * them at the next sign-in, so leaving the case without saving does not undo them. When the user leaves the case, a
- * message says this once.
+ * The changes to used units that were not saved before the user was signed out or the phone ended the app. The next
+ * sign-in saves these changes. From then on, the user cannot discard them by leaving the case without saving. The next
+ * time the user leaves the case, a message lists the changes.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';

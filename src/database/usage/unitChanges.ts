@@ -90,8 +90,9 @@ export function hasSameChoices(line: Choices, unit: UsageRow): boolean {
 }
 
 /**
- * Prepares a unit to be merged with the same unit of somebody else. Only the note and the price count as the user's own
- * choice, because all new units get the same addresses and shipping method.
+ * Prepares a unit that another user has recorded too, so that the unit can be merged with that user's line. Only the
+ * note and the price count as the user's own choice, because the app enters the same addresses and shipping method for
+ * all new units.
  */
 export function asUsedTwice(unit: UsageRow): UsageRow {
   const { inventoryLoc, shipTo, replShipMethod } = unit;

@@ -1,6 +1,6 @@
 /**
- * Finds tables that another build of the app has created, even with the same version number. `CREATE … IF NOT EXISTS`
- * does not change such tables, so statements that use a new column would fail.
+ * Finds tables that were created by another build of the app. Builds with the same version number can have different
+ * tables. `CREATE … IF NOT EXISTS` does not change such tables, so statements that use a new column would fail.
  */
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';

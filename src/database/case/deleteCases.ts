@@ -67,7 +67,10 @@ const goingRows = `
   SELECT id FROM caseDetailFull
   WHERE userId = ?1 AND ${isOutside} AND id NOT IN (SELECT id FROM caseHeaders WHERE userId = ?1)`;
 
-/** Deletes the user's cases up to the day `lower` and from the day `upper` on. Cases on the `spared` days are kept. */
+/**
+ * Deletes the user's cases, except for the days between `lower` and `upper` and the `spared` days. Cases on the days
+ * `lower` and `upper` themselves are deleted.
+ */
 export function purgeCases(
   userId: Id,
   lower: ConfigType,

@@ -52,8 +52,9 @@ const takeOver = [
 ];
 
 /**
- * Makes sure that a user who changes a case has their own full row, because a download for another user could replace
- * that user's row. Usage and requested items are copied too, because both are sent as complete lists.
+ * Called when a user changes a case. If the user has no full row of the case, copies another user's row. Changes are
+ * stored only in the user's own row, which a download for another user does not replace. Usage and requested items are
+ * copied too, because both are sent as complete lists.
  */
 export function keepOwnRow(userId: Id, caseId: Id): Steps {
   return takeOver.map((sql) => ({ sql, values: [userId, caseId] }));

@@ -172,8 +172,8 @@ export const inventoryItem = {
   },
 
   /**
-   * Finds an item by its catalog number without dashes, as printed on the label. Returns undefined if several items
-   * fit.
+   * Finds an item by the catalog number on its label, which has no dashes. For example, VPK-F01 is printed as VPKF01.
+   * Returns undefined if several items fit.
    */
   async findWithDashes(
     userId: Id,

@@ -29,7 +29,7 @@ interface LinkedIds {
   readonly productSystemIds: string | null;
 }
 
-/** Returns one list of the representative, from the first of their branches. Empty if the representative is unknown. */
+/** Returns one of the four lists, from the representative's first branch. Empty if the representative is unknown. */
 async function linkedIds(salesRepId: Id, list: keyof LinkedIds): Promise<string> {
   const sql = `
     SELECT hospitalIds, physicianIds, procedureIds, productSystemIds FROM salesReps
@@ -65,8 +65,8 @@ export const salesReps = {
   },
 
   /**
-   * Returns what can be chosen for the cases of any representative of the branch. A list is null if no representative
-   * of the branch has such a list.
+   * Returns the ids of the hospitals, physicians, procedures and product systems of all representatives of the branch.
+   * Each of the four lists is null if no representative has such a list.
    */
   async selectSalesRepByUserIdAndBranchId(userId: Id, branchId: Id): Promise<LinkedIds> {
     const sql = `

@@ -1,7 +1,7 @@
 /**
- * The prices of the used units of the case whose prices were loaded last. Each line contains the unit's price on the
- * server, the price from the hospital's contracts, and the user's choice. A line with an `updatedPrice` counts as
- * changed.
+ * The prices of used units. Only the prices of one case are stored: the case for which they were loaded last. Each line
+ * contains the unit's price on the server, the price from the hospital's contracts, and the user's choice. A line with
+ * an `updatedPrice` counts as changed.
  */
 import type { Id } from '../../core/id.ts';
 import { executeReader, type SqlValue } from '../commands.ts';

@@ -47,8 +47,8 @@ export const interruptedUsage = {
   }),
 
   /**
-   * Returns the changes in the case. Leaves out recorded and changed units that were removed since, unless
-   * `unchangedUsage` contains a copy from which the unit can be restored.
+   * Returns the changes in the case. If the user recorded or changed a unit and removed the unit later, the change is
+   * left out, unless `unchangedUsage` contains a copy from which the unit can be restored.
    */
   select(userId: Id, caseId: Id): Promise<InterruptedUnit[]> {
     const isIn = (table: 'usage' | 'unchangedUsage') =>

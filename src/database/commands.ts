@@ -90,8 +90,8 @@ export function inTurn<T>(database: DatabaseName, work: () => Promise<T>): Promi
 }
 
 /**
- * Logs the error, and warns the user if the device cannot store data any more. `inTurn` does this if the work rejects.
- * Work that catches an error and continues must call this itself.
+ * Logs the error, and warns the user if the device cannot store data any more. `inTurn` calls this function if its
+ * callback rejects. A callback that catches an error itself must also call this function.
  */
 export function onErrorHandler(error: DatabaseError): void {
   log(`DbError: ${error.message} (Code: ${error.code})`);

@@ -61,8 +61,8 @@ const ofCases = Object.fromEntries(
 ) as Record<CaseTable, string>;
 
 /**
- * The conditions for rows that are unsent work even if the server has their case. A database without such a row
- * contains no unsent work, and can be deleted.
+ * The conditions that decide whether a database contains unsent work. They select the unsent cases, and rows that can
+ * be unsent even if no case is unsent. A database without any such row can be deleted.
  */
 export const unsentByItself = {
   caseHeaders: header,

@@ -1,4 +1,4 @@
-/** The pictures of the photos that are listed in `casePhotoList`. */
+/** The image files of the photos that are listed in `casePhotoList`. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { type Steps, tableChanges } from '../steps.ts';
@@ -16,7 +16,7 @@ const changes = tableChanges({
 export const casePhotoData = {
   ...changes,
 
-  /** Returns the picture as a JPEG in base64. */
+  /** Returns the image file as a JPEG in base64. */
   async select(userId: Id, photoId: Id): Promise<string | undefined> {
     const sql = 'SELECT photoData FROM casePhotoData WHERE userId = ? AND photoID = ?';
     const [row] = await executeReader<{ photoData: string }>('customer', sql, [userId, photoId]);

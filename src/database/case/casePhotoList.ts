@@ -11,7 +11,7 @@ export interface CasePhoto {
   readonly category: number;
   readonly comments: string | null;
   readonly data: string;
-  /** The size of the picture in bytes, or 0 if the photo has no picture. */
+  /** The size of the image file in bytes, or 0 if the server has no image file for the photo. */
   readonly imageSize: number;
   readonly parts: string | null;
   readonly side: string | null;
@@ -20,8 +20,8 @@ export interface CasePhoto {
 
 const changes = tableChanges({
   /**
-   * Replaces the stored list of photos, even if it belongs to another case or user. The pictures of listed photos are
-   * kept, because pictures never change.
+   * Replaces the stored list of photos, even if it belongs to another case or user. The image files of listed photos
+   * are kept, because they never change.
    */
   replaceAll: (userId: Id, caseId: Id, photos: readonly CasePhoto[]): Steps => [
     { sql: 'DELETE FROM casePhotoList' },
@@ -59,7 +59,7 @@ export const casePhotoList = {
     return photo.imageSize;
   },
 
-  /** Returns the ids of the photos that have a picture. The large pictures are read one by one. */
+  /** Returns the ids of the photos for which the server has an image file. */
   async selectDataAllCat(userId: Id, caseId: Id): Promise<number[]> {
     const sql = `
       SELECT photoID FROM casePhotoList WHERE userId = ? AND caseId = ? AND imageSize > 0 ORDER BY photoID`;

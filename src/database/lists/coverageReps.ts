@@ -20,7 +20,7 @@ export const coverageReps = {
     removeError: [1111, 'msgErrorDownloadingCoverageRep'],
   }),
 
-  /** Returns the people who can replace the representative with this `originalSalesRepID`. Rejects if nobody can. */
+  /** Returns the people who can take the place of this representative at a surgery. Rejects if there are none. */
   async selectCoverageRepsByUserIdBranchId(
     branchId: Id,
     userId: Id,

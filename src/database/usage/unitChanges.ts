@@ -1,6 +1,7 @@
 /**
  * Finds out what the user has changed in a unit that the server has. The first change stores the server's values in
- * `serverValues`. So a send keeps, for example, a lot that a colleague has corrected.
+ * `serverValues`. A send then replaces only the values that the user has changed. For example, if the user has changed
+ * the price, a note that a colleague has entered is kept.
  */
 import { type Claim, judge, showsArrival } from '../../core/claims.ts';
 import type { SqlValue } from '../commands.ts';
@@ -134,7 +135,8 @@ export function judgeChoices(line: Choices, unit: UsageRow): Judged {
       columns.map((column) => (column === 'notes' ? notesOf(values) : Number(values[column]) || 0)).join('|');
     return { own: read(unit), known: known.map(read), present: read(line) };
   });
-  // For a unit that only this device had, `line` itself proves that an unanswered upload has reached the server.
+  // If only this device had the unit, the server can have `line` only from an upload that got no answer. So that upload
+  // has arrived.
   const hasArrived = isOwn(unit) || claims.some(showsArrival);
   const wasCapped = known.some(hasCappedPrice);
   const verdicts = choices.map((columns, place) => ({
@@ -158,7 +160,7 @@ export function judgeChoices(line: Choices, unit: UsageRow): Judged {
   };
 }
 
-/** Returns the server's line with the user's changes. `usagePlan.ts` changes the kit item. */
+/** Returns the server's line with the user's changes, except for the kit item, which `unitPlan.ts` sets. */
 export function layChanges<Line extends Choices & { readonly unitListPrice: SqlValue }>(
   line: Line,
   unit: UsageRow,

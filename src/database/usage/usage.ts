@@ -231,8 +231,8 @@ const changes = tableChanges({
   ],
 
   /**
-   * Sets `usageItemId` to 0 before an upload, because the server may have the units from then on, or back to null if
-   * the server refuses the upload. `sending`: the number of the upload.
+   * Before an upload, sets `usageItemId` to 0, because the server may have the units from then on. If the server
+   * refuses or never receives the upload, sets `usageItemId` back to null. `sending`: the number of the upload.
    */
   setSent: (units: readonly Pick<UsageRow, 'id'>[], usageItemId: 0 | null, sending = 0): Steps => [
     {

@@ -179,8 +179,8 @@ export class Engine {
   }
 
   /**
-   * Stores the number `stamp` in the file as part of the running transaction, if the transaction has changed any rows
-   * since `totalChanges` was `changesBefore`.
+   * Stores the number `stamp` in the file as part of the running transaction. Does nothing if no row has changed since
+   * the transaction began. `changesBefore`: the value of `totalChanges` at that time.
    */
   stamp(name: DatabaseName, changesBefore: number, stamp: number): void {
     const database = this.database(name);

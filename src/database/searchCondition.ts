@@ -14,7 +14,7 @@ export const holds = (column: string, parameter: string): string =>
   `(${parameter} = '' OR ${searched(column)} LIKE '%' || ${parameter} || '%')`;
 
 /**
- * Returns a LIKE pattern such as "a%b%" for "ab". The pattern finds all rows that `begins` and `holds` find, and a few
- * others. Filtering with the pattern is much faster, so large tables are filtered with the pattern first.
+ * Returns a LIKE pattern such as "a%b%" for "ab". The pattern finds every row that the functions `begins` and `holds`
+ * would find, and a few more. Large tables are filtered with the pattern first, because this is much faster.
  */
 export const loosePattern = (text: string): string => `${[...text].join('%')}%`;

@@ -52,7 +52,8 @@ const changes = tableChanges({
 
   /**
    * Called after `fields` were changed on the server and on the device, for example by the Open PO Report. If the case
-   * is unsent, these fields are sent again, because a running send may still contain the old values.
+   * is still marked as unsent, records that these fields must be sent, because a running send may contain the old
+   * values.
    */
   keepNoSave: (userId: Id, caseId: Id, ...fields: readonly string[]): Steps => [
     ...unsentFields.steps.addToMarked(userId, caseId, fields),
@@ -92,7 +93,6 @@ export const caseHeaders = {
   ...changes,
   selectFilter,
 
-  /** Returns all header rows of the user, or only the row of the given case. */
   select(userId: Id, caseId?: Id | null): Promise<CaseHeader[]> {
     // Selects `timestamp` twice, as text and as number. The record contains the number.
     const sql = `
@@ -113,7 +113,6 @@ export const caseHeaders = {
     return rows.map(({ id }) => id);
   },
 
-  /** Returns the ids of the cases with exactly this surgery time. */
   async selectAtTime(userId: Id, procDateTime: string | null): Promise<number[]> {
     const sql = 'SELECT id FROM caseHeaders WHERE userId = ? AND procDateTime IS ?';
     const rows = await executeReader<{ id: number }>('customer', sql, [userId, procDateTime]);

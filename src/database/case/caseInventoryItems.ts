@@ -5,7 +5,6 @@ import { replaceRows, type Steps, tableChanges } from '../steps.ts';
 
 export interface RequestedItem {
   readonly caseId: Id;
-  /** The id of the item in the catalog. */
   readonly inventoryItemId: Id;
   readonly catNum: string;
   readonly qty: number;

@@ -102,8 +102,8 @@ function setSent(userId: Id, caseId: Id, sent: SentCase | undefined): Steps {
 }
 
 /**
- * Adds the id of an accepted case to `others` of all new cases whose upload got no answer, so that a later search for
- * these cases ignores the accepted case.
+ * Adds the id of an accepted case to the list `others` of each new case whose upload got no answer. A later search for
+ * these new cases then ignores the accepted case.
  */
 function noteOther(userId: Id, caseId: number): Steps {
   const sql = `

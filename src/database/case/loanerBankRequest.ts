@@ -19,7 +19,7 @@ export interface LoanerBankRequest extends LocalLoanerBankRequest {
   readonly id: Id | null;
   readonly caseId: Id;
   readonly loanerBankId: Id | null;
-  /** The app does not use this status, but the status in the case itself. */
+  /** Not used. The app uses the status in the case instead. */
   readonly caseStatusId: number | null;
 }
 

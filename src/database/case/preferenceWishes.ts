@@ -8,7 +8,7 @@ export interface PreferenceWish {
   /** `Single`: the card is for the hospital of the case. `All`: the card is for all hospitals. */
   readonly createPreference: 'Single' | 'All';
   readonly newPreferenceName: string;
-  /** 1 if the card was requested without an answer. The card may already exist. */
+  /** 1 if the server was asked to create the card, but has not answered. The card may already exist. */
   readonly isSent: 0 | 1;
 }
 

@@ -1,6 +1,7 @@
 /**
- * The days for which the server has sent a user all cases of a view, such as "all". On any other day, cases may be
- * missing on the device. When cases are deleted from the device, their days are also deleted from this table.
+ * The days for which all cases of a view were downloaded. A view is "all", for example, or the id of a representative
+ * whose cases are listed. On other days, cases may be missing on the device. When cases are deleted from the device,
+ * their days are also deleted from this table.
  */
 import type { Dayjs } from 'dayjs';
 import { packDate } from '../../core/dates.ts';

@@ -24,8 +24,8 @@ const choices = (unit: string) =>
 export const interruptedUsage = {
   ...tableChanges({
     /**
-     * Saves all unsaved changes to the user's units, and records these changes. Must not be called while a case is
-     * open.
+     * Marks all unsaved changes to the user's units as saved, and lists these changes in `interruptedUsage`. Must not
+     * be called while a case is open.
      */
     saveAll: (userId: Id): Steps =>
       [

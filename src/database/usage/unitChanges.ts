@@ -61,7 +61,6 @@ const isSame = (column: Choice, one: Choices, other: Choices): boolean =>
     ? notesOf(one) === notesOf(other)
     : (Number(one[column]) || 0) === (Number(other[column]) || 0);
 
-/** Returns the columns in which the unit differs from `before`. */
 const choicesSince = (before: Choices, unit: Choices): readonly Choice[] =>
   choices.filter((group) => group.some((column) => !isSame(column, before, unit))).flat();
 

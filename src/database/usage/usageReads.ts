@@ -66,7 +66,6 @@ interface AddressNames {
 export interface UsageLine extends UsageColumns, AddressNames {
   /** The row ids of the units, joined by ",". */
   readonly id: string;
-  /** The number of units. */
   readonly quantity: number;
   readonly catalogDescription: string | null;
 }

@@ -2,9 +2,12 @@
  * Defines which rows are unsent. Unsent rows must never be deleted, because the server does not have them.
  *
  * A case is unsent if its header has the mark "*", or if it has a local id. Then all rows of the case are unsent, in
- * every table. Some rows are unsent even if their case was sent: entries that the user has not saved, photos,
- * preference cards and requests to a loaner bank that the server does not have, and notices that the user has not read.
- * Counted units are unsent until the server accepts them.
+ * every table. These rows are unsent even if their case was sent:
+ *
+ * - entries that the user has not saved, and notices that the user has not read
+ * - photos that are not in the server's list yet
+ * - preference cards and requests to a loaner bank that the server has not accepted
+ * - counted units that the server has not accepted
  *
  * A statement that deletes many rows must add the condition of its table, for example `AND NOT (${unsent.usage})`.
  */

@@ -53,7 +53,9 @@ export const addresses = {
     removeError: [1105, 'msgErrorDownloadingAddresses'],
   }),
 
-  /** Returns the address "none" of a branch: the first address without a representative in the server's list. */
+  /**
+   * Returns the branch's entry for "no address". It is the first entry without a representative in the server's list.
+   */
   async selectBlankAddressByUserIdBranchId(userId: Id, branchId: Id): Promise<Address | undefined> {
     const sql = `
       SELECT * FROM addresses WHERE userId = ? AND branchId = ? AND salesRepId = 0 ORDER BY rowid LIMIT 1`;

@@ -1,4 +1,4 @@
-/** The common operations of the lists of codes whose names are shown in the user's language. */
+/** The operations that several lists of codes share. The names of these codes are shown in the user's language. */
 import type { Id } from '../../core/id.ts';
 import { executeReader } from '../commands.ts';
 import { referenceTable } from '../referenceTable.ts';

@@ -115,10 +115,10 @@ const save = (userId: Id, caseId: Id, prices: readonly ServerPrice[]): Steps => 
 ];
 
 const changes = tableChanges({
-  /** Stores the server's prices, and deletes the choices and the contract prices of these lines. */
+  /** Stores the server's prices. Deletes the user's choice and the contract price of each unit with a new price. */
   save,
 
-  /** Stores the server's prices, and deletes all other lines, even those of other cases. */
+  /** Stores the server's prices. Deletes all other lines, even those of other cases. */
   replaceAll: (userId: Id, caseId: Id, prices: readonly ServerPrice[]): Steps => [
     { sql: 'DELETE FROM caseItemPriceUsage' },
     ...save(userId, caseId, prices),

@@ -16,7 +16,7 @@ const received = (field: string) => (record: ServerRecord) => record[field] as S
 const switched = (field: string) => (record: ServerRecord) => serverSwitch(record[field]);
 const dateText = (field: string) => (record: ServerRecord) => (record[field] || '') as string;
 
-/** Describes columns that have the name of the field in the server's record. */
+/** Describes columns whose names are the same as the field names in the server's record. */
 function same<Name extends string>(source: (field: string) => Source, ...names: Name[]) {
   return Object.fromEntries(names.map((name) => [name, source(name)])) as Record<Name, Source>;
 }

@@ -82,7 +82,7 @@ function connectToWorker(): Connection {
       if (started !== worker) return;
       if ('result' in data) return waiting.shift()?.resolve(data.result as never);
       const error = new DatabaseError(data.message, data.code);
-      // Stop a broken engine, because it might report changes as stored that never reach the files.
+      // Stop a broken engine. It might report that changes are stored although they never reach the files.
       if (error.code === 'unavailable') giveUp(error);
       else waiting.shift()?.reject(error);
     };

@@ -80,8 +80,8 @@ export class Engine {
   }
 
   /**
-   * Deletes the database file that this build can read. Files with another passphrase are kept, because they may
-   * contain unsent work.
+   * Deletes the database `file`. Another build with a different passphrase may have its own file for this database.
+   * That file is kept, because it may contain unsent work.
    */
   async removeFile(file: string): Promise<void> {
     let path: string | undefined;

@@ -202,8 +202,8 @@ export const caseSending = {
 
   /**
    * Called when the server has accepted the case. Replaces the former ids of the case and of its physician with the
-   * server's ids, and deletes the sent values. `steps` run in the same transaction. `onStored` is called before the
-   * database changes again, so that the open case gets the new id in time.
+   * server's ids, and deletes the sent values. `steps` run in the same transaction. `onStored` must give the open case
+   * its new id. It is called before any other database call, because that call might use the former id.
    */
   async accept(
     customer: string,

@@ -39,9 +39,9 @@ function copy(table: 'caseDetailFull' | 'usage' | 'caseInventoryItems', caseId: 
 const accepted = 'AND committedToServer = 1';
 
 /**
- * Copies another user's usage, requested items and full row of a case to user `?1`. The full row must be copied last,
- * because `lender` then selects no other user any more. Without its time stamp, the row counts as outdated, and is
- * downloaded again after the user's changes were sent.
+ * Copies another user's usage, requested items and full row of a case to user `?1`. The full row must be copied last:
+ * as soon as the user has a full row, `lender` finds no other user. The time stamp is not copied, so the row counts as
+ * outdated, and is downloaded again after the user's changes were sent.
  */
 const takeOver = [
   `DELETE FROM usage WHERE userId = ?1 AND caseId = ?2 ${accepted} AND ${lender} IS NOT NULL`,

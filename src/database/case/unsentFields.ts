@@ -94,8 +94,8 @@ const changes = tableChanges({
   ],
 
   /**
-   * Adds a row without a field name when a case gets the mark "*". If a marked case has no row, an earlier app version
-   * has stored the case without its changed fields, and all fields are sent.
+   * Adds a row without a field name when a case gets the mark "*". A marked case without any row was stored by an
+   * earlier app version, which did not record the changed fields. All fields of such a case are sent.
    */
   begin: (userId: Id, caseId: Id): Steps => [
     {

@@ -36,7 +36,7 @@ export const customers = {
 
   getSelected: (): string => localEntries.getItem(selectedKey) ?? '',
 
-  /** Deletes the user of an earlier sign-on. */
+  /** Stores the address of the sign-on page. Deletes the user and the time of an earlier sign-on. */
   saveCustomerSSO: (customer: string, ssoURL: string, seconds: number) =>
     run(
       "INSERT OR REPLACE INTO ssodata (customer, ssoURL, ssoTimeout, lastLogin, userId) VALUES (?, ?, ?, '', '')",

@@ -81,8 +81,8 @@ async function waitForFiles(poolName: string): Promise<void> {
 }
 
 /**
- * Prevents `installOpfsSAHPoolVfs` from deleting folders. If this function cannot open a database file, it tries to
- * delete all database files, with every case on the device.
+ * Prevents `installOpfsSAHPoolVfs` from deleting folders. If `installOpfsSAHPoolVfs` cannot open a database file, it
+ * tries to delete all of them. Every case on the device would then be lost.
  */
 function refuseRemovalOfFolders(): void {
   const { storage } = navigator;

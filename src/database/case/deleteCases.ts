@@ -46,7 +46,7 @@ export const dropSteps = (userId: Id, caseId: Id): Steps =>
     values: [userId, caseId],
   }));
 
-/** Deletes a case with its unsent changes, after the user has agreed. Does nothing if the case is open. */
+/** Deletes a case with its unsent changes. The caller must ask the user first. Does nothing if the case is open. */
 export function removeDeletedCase(userId: Id, caseId: Id): Promise<void> {
   return executeTransaction('customer', () =>
     isSameId(caseId, caseInUse.id())

@@ -27,7 +27,6 @@ const operations = tableChanges({
     ...changes.noteName(userId, hospitalID),
   ],
 
-  /** Deletes all units with this catalog number and lot. */
   removeByEntry: (userId: Id, hospitalID: Id, { catalog, lotCode }: CountedItem): Steps => [
     {
       sql: 'DELETE FROM inventoryCount WHERE userId = ? AND hospitalID = ? AND catalog = ? AND lotCode = ?',

@@ -134,7 +134,7 @@ export const preferenceWishesTable = `CREATE TABLE IF NOT EXISTS preferenceWishe
   PRIMARY KEY (userId, caseId)
 )`;
 
-/** The request of a case to a loaner bank. */
+/** A request to a loaner bank to lend kits for a case. */
 export const loanerBankRequestTable = `CREATE TABLE IF NOT EXISTS loanerBankRequest (
   userId INTEGER NOT NULL,
   id INTEGER NULL,

@@ -8,16 +8,13 @@ const labelledCode = `
   PRIMARY KEY (userId, id)
 `;
 
-/** A case status. */
 export const caseStatusCodesTable = `CREATE TABLE IF NOT EXISTS caseStatusCodes (${labelledCode})`;
 
 /** A reason for cancelling a case. */
 export const caseCancelCodesTable = `CREATE TABLE IF NOT EXISTS caseCancelCodes (${labelledCode})`;
 
-/** A shipment status. */
 export const caseShipmentStatusCodesTable = `CREATE TABLE IF NOT EXISTS caseShipmentStatusCodes (${labelledCode})`;
 
-/** A kit status. */
 export const kitStatusCodesTable = `CREATE TABLE IF NOT EXISTS kitStatusCodes (
   userId INTEGER NOT NULL,
   id INTEGER NOT NULL,

@@ -27,7 +27,6 @@ const changes = tableChanges({
     { sql: `${insert} AND userId = ? AND caseId = ?`, values: [userId, caseId] },
   ],
 
-  /** Stores the server's ids of the removed units. */
   setServerIds: (units: readonly Pick<UsageRow, 'id' | 'usageItemId'>[]): Steps => [
     {
       sql: 'UPDATE removedUsage SET usageItemId = ? WHERE id = ?',

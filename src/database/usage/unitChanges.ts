@@ -82,7 +82,7 @@ const valuesOnServer = ({ serverValues, sentValues }: UsageRow): readonly Choice
 
 /**
  * True if the line has the values that are expected on the server for this unit. If the server has several lines of the
- * same item, such a line is preferred.
+ * same item, the app prefers a line for which this function returns true.
  */
 export function hasSameChoices(line: Choices, unit: UsageRow): boolean {
   const known = valuesOnServer(unit);

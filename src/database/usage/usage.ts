@@ -92,7 +92,6 @@ const replacedColumns = [
   'sentValues',
 ] as const satisfies readonly (keyof UsageRow)[];
 
-/** All new values of a unit. */
 export type ReplacedUnit = Readonly<Record<(typeof replacedColumns)[number], SqlValue>> & {
   readonly id: number;
 };

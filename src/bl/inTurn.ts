@@ -2,7 +2,7 @@
 interface InTurn {
   /** Starts the work when all earlier work has ended or failed. */
   add<T>(work: () => Promise<T>): Promise<T>;
-  /** Resolves when all work that was added before has ended. */
+  /** Resolves when all work added before this call has ended. */
   settled(): Promise<void>;
 }
 

@@ -11,7 +11,7 @@ export const onScreen = {
   restart: signal(),
 
   /**
-   * Shows a notice about the user's work, which is stored until the user has read it. Set `owner` to the user who
+   * Shows a notice about the user's work. The notice is stored until the user has read it. Set `owner` to the user who
    * started the work if another user may be signed in when the work ends.
    */
   notice: signal<[error: NumberedError, owner?: User]>(),
@@ -42,6 +42,5 @@ export const onScreen = {
   /** Raised when scanned units were stored. The user may already look at another page that shows the units. */
   scansStored: signal(),
 
-  /** Raised when the list of downloads on the settings page has changed. */
   downloadsChanged: signal(),
 };

@@ -76,7 +76,7 @@ export interface CaseRecord {
  * `preferenceCards.ts` depend on this.
  */
 export interface NeedsOrigin {
-  /** False if the systems and items come from the physician's usual preference card, or if there are none. */
+  /** False if the systems and items come from the usual preference card, or if no system or item was chosen yet. */
   readonly isByHand: boolean;
   /** The text that a preference card has added to the notes. */
   readonly cardNote: string;

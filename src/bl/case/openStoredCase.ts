@@ -120,7 +120,7 @@ export async function readCase(caseId: Id): Promise<OpenCase | undefined> {
     branch: { id: stored.branchId, name: stored.branchName ?? '' },
     settings,
     ...ofLists,
-    // If the unsent note contains the text of the preference card, the card has added this text.
+    // If the unsent note contains the text of the preference card, assume that the card has added this text.
     needsOrigin: { ...needsOriginOf(record), cardNote: record.notes.includes(cardNote) ? cardNote : '' },
     permissions: new Set(permissions.map(({ id }) => id)),
     openedFrom: 'list',

@@ -9,9 +9,9 @@ export interface Company {
 }
 
 /**
- * Returns the companies that have separate POs in the case, or undefined if the case has a single PO. The customer's
- * setting decides this only if no PO is stored, because the setting may have changed since the case was downloaded. If
- * the case has no usage, the list is empty.
+ * Returns the companies that have separate POs in the case, or undefined if the case has a single PO. The stored POs
+ * show which of the two applies. The customer's setting is used only if no PO is stored, because it may have changed
+ * since the download. If the case has no usage, the list is empty.
  */
 export async function selectOrderingCompanies(openCase: OpenCase): Promise<Company[] | undefined> {
   const { userId, record, original, usageStatus } = openCase;

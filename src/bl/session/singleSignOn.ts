@@ -190,7 +190,7 @@ export async function takeSignOn({ customer, address }: SignOn, result: unknown)
 /** The numbers of the messages for users whom the server has refused. */
 const refusals = new Set([1080, 1086, 2079, 2104]);
 
-/** Ends the sign-on if the server has refused its user, because each tap on Sign In would be refused again. */
+/** Ends the sign-on if the server has refused the user, because each tap on Sign In would be refused again. */
 export async function endIfRefused(error: unknown): Promise<void> {
   const { current } = singleSignOn;
   if (!current || !(error instanceof NumberedError) || !refusals.has(error.number ?? 0)) return;

@@ -33,7 +33,7 @@ export function uncoverAll(): void {
 }
 
 function giveUp(): void {
-  // The work waits for an answer of the user, so the minute starts again.
+  // The work waits for the user's answer, so the time limit of one minute starts again.
   if (isDialogOpen()) {
     showLast();
     return;

@@ -1,12 +1,9 @@
-/**
- * The settings of a build, which come from the environment files beside package.json. `.env.example` explains each
- * setting.
- */
+/** The settings of a build, from the environment files beside package.json. `.env.example` explains each setting. */
 const text = (value: unknown) => String(value ?? '');
 
 /**
- * The addresses of the test servers. A release must not contain them, so the build tool removes the branch that is not
- * used. Never use `import.meta.env` without a name: the build tool would then put all settings into the app.
+ * The addresses of the test servers. The build tool removes them from a release, because the condition is false there.
+ * Never use `import.meta.env` without a name: the build tool would then put all settings into the app.
  */
 const testServerAddresses =
   import.meta.env.VITE_DEVELOPMENT === 'true'

@@ -34,8 +34,8 @@ export function judge({ own, known, present }: Claim, hasArrived: boolean): Verd
 }
 
 /**
- * True if this field proves that the server has received the last upload: the server has the value that was sent last,
- * which the field never had before.
+ * True if this field proves that the server has received the last upload: the server has the value of this upload, and
+ * did not have the same value before.
  */
 export const showsArrival = ({ known, present }: Claim): boolean =>
   known.length > 1 && known.indexOf(present) === known.length - 1;

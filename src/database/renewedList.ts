@@ -45,14 +45,14 @@ interface Description<Entry> {
 }
 
 /**
- * Milliseconds for which an interrupted download can be continued. Later, the server's list may have changed, even if
- * it has the same length, and the remaining batches might lack some entries.
+ * An interrupted download is not continued if it began more than this number of milliseconds ago. The server's list may
+ * have changed, even if it has the same length, and the remaining batches might lack some entries.
  */
 const longestBreak = 86_400_000;
 
 export function renewedList<Entry>({ table, index, storing }: Description<Entry>): RenewedList<Entry> {
   const ofList = `userId = ? AND list = '${table}'`;
-  // EXISTS checks that the list was not deleted since.
+  // EXISTS checks that the new rows were not deleted.
   const reading = `
     SELECT lastOldRow, batchDue FROM unfinishedLists
     WHERE ${ofList} AND total = ? AND begun BETWEEN ? AND ? AND EXISTS (

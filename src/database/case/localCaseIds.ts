@@ -7,8 +7,8 @@ const noneLeft =
   'This device holds as many new cases as it can. Go on line and sync your cases, then save this one again.';
 
 /**
- * Selects the local ids in use. If only `usage` still contains an id, the id also counts as in use. Otherwise a new
- * case with this id would contain the units of a deleted case.
+ * Selects the local ids in use. This includes ids that only `usage` still contains, because a new case with such an id
+ * would contain the units of a deleted case.
  */
 const heldIds = `
   SELECT id FROM (

@@ -118,7 +118,7 @@ const changes = tableChanges({
   /** Stores the server's prices. Deletes the user's choice and the contract price of each unit with a new price. */
   save,
 
-  /** Stores the server's prices. Deletes all other lines, even those of other cases. */
+  /** Replaces all stored lines, even those of other cases, with the server's prices. */
   replaceAll: (userId: Id, caseId: Id, prices: readonly ServerPrice[]): Steps => [
     { sql: 'DELETE FROM caseItemPriceUsage' },
     ...save(userId, caseId, prices),

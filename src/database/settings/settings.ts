@@ -111,8 +111,8 @@ export type BranchSettings = { readonly [Name in Column]: string | number | null
 const branchNames = ['isListed', ...Object.keys(branchColumns)];
 
 /**
- * Columns that are not overwritten if the branch already has a row. `storeManufacturer` changes them, after
- * `flagOtherPOs` has compared the manufacturer's old and new value.
+ * Columns that are not overwritten if the branch already has a row, because `flagOtherPOs` compares the stored value
+ * with the manufacturer's new value. `storeManufacturer` then stores the new value.
  */
 const keptNames = ['businessUnitIOEnabled'];
 
@@ -158,7 +158,6 @@ export const settings = {
     ]);
   },
 
-  /** Stores the manufacturer's values in the rows of all branches. */
   async saveDefaultManufacturer(userId: Id, manufacturer: ServerRecord): Promise<void> {
     const values = Object.values(manufacturerColumns).map((source) => source(manufacturer));
     const hasCompanyPOs = manufacturerColumns.businessUnitIOEnabled(manufacturer);

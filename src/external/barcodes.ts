@@ -106,7 +106,7 @@ function lotOf(elements: Gs1Elements | undefined, { useSerialNumberAsLotCode }: 
 
 /** True if the barcode is marked as GS1, or if its text cannot be anything else. */
 function isSurelyGS1(text: string, settings: ScanSettings): boolean {
-  // A text that is marked as GS1 is not plain, even with only one field. For example, a quantity is not a lot.
+  // A text marked as GS1 is not plain, even with only one field. Otherwise, a quantity would be read as a lot.
   if (hasGS1Sign(text)) return !isGS1Off(settings);
   if (gtinOf(text, settings)) return true;
   const elements = readGS1(text, settings);
@@ -227,8 +227,8 @@ export function areOfTwoItems(one: string, other: string, settings: ScanSettings
 
 export function readItem({ catalog, lot: second, typed = [] }: ItemTexts, settings: ScanSettings): ReadItem {
   const first = readScan(catalog, settings);
-  // If a GS1 text with a GTIN has the sign of another type, for example "]C0", the text with the lot has this sign too.
-  // The sign is removed, so that the lot is also read as GS1.
+  // If a GS1 text with a GTIN begins with the sign of another barcode type, such as "]C0", remove this sign from the
+  // text with the lot. Otherwise, the lot would not be read as GS1.
   const lot = hasOtherSign(catalog) && gtinOf(catalog, settings) ? withoutSymbology(second) : second;
   const expirationDate = expirationOf(readScan(lot, settings)) || expirationOf(first);
   const isTypedLot = typed.includes('lot');

@@ -2,8 +2,8 @@
  * Reads the catalog number and the lot from HIBC barcodes. They begin with "+" and end with a check character. A
  * barcode with a lot has a link character before the check character. Both can be blanks, and are not checked.
  *
- * Do not change how a lot is read, not even to correct an error. The app recognises recorded units by their lots, and
- * would then take the same box for another unit.
+ * Do not change how a lot is read, not even to correct an error. The app recognises recorded units by their lots, so
+ * the same box would then count as a new unit.
  */
 
 /**

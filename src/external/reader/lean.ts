@@ -1,6 +1,6 @@
 import type { Brightness } from './places.ts';
 
-/** Weaker edges are only noise in the picture. */
+/** Weaker edges are only noise. */
 const weakest = 100_000;
 
 /**
@@ -15,7 +15,7 @@ export function leanOf({ width, height, values }: Brightness): number {
     for (let x = 1; x < width - 1; x++) {
       const place = y * width + x;
       const [above, below] = [place - width, place + width];
-      // With simple differences, the direction of thin bars would be wrong by several degrees.
+      // Without the diagonal neighbours, the direction of thin bars would be wrong by several degrees.
       const across =
         10 * change(place - 1, place + 1) + 3 * (change(above - 1, above + 1) + change(below - 1, below + 1));
       const down =

@@ -32,7 +32,7 @@ export const middleOf = (from: Point, to: Point): Point => ({
   y: (from.y + to.y) / 2,
 });
 
-/** True if the point is inside the barcode, or less than a quarter of its height above or below. */
+/** True if the point is in the barcode, or above or below it by less than a quarter of the barcode's height. */
 export function isInside({ x, y }: Point, { topLeft, topRight, bottomLeft }: Corners): boolean {
   const along = { x: topRight.x - topLeft.x, y: topRight.y - topLeft.y };
   const down = { x: bottomLeft.x - topLeft.x, y: bottomLeft.y - topLeft.y };

@@ -31,8 +31,8 @@ const isBackwards = (orientation: ZBarOrientation) =>
   orientation === ZBarOrientation.ZBAR_ORIENT_DOWN || orientation === ZBarOrientation.ZBAR_ORIENT_LEFT;
 
 /**
- * Returns the lines across the barcodes. ZBar reads one row of a picture forwards and the next row backwards, and
- * reports where the row leaves a barcode. So the points of two neighbouring rows are the two ends of one barcode.
+ * Returns the lines across the barcodes. ZBar reads the rows of a picture alternately forwards and backwards, and
+ * reports the last point of a barcode in each row. So two neighbouring rows show both ends of the barcode.
  */
 function linesOf(ends: readonly Point[], orientation: ZBarOrientation): Line[] {
   const isLevel =

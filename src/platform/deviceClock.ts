@@ -15,8 +15,8 @@ const largestCorrection = 5 * 60_000;
 export const readLead = (): number => Date.now() - performance.now();
 
 /**
- * Returns how many milliseconds `performance.now()` has not counted since an earlier call of `readLead`, which returned
- * `lead`. Usually, the device was asleep for this time. Returns Infinity if the clock was turned back in the meantime.
+ * Returns how many milliseconds are missing in `performance.now()` since `readLead` returned `lead`. Usually, the
+ * device was asleep for this time. Returns Infinity if the clock was turned back in the meantime.
  */
 export function missedTime(lead: number): number {
   const missed = readLead() - lead;

@@ -13,7 +13,7 @@ export function pickPicture(source: 'camera' | 'library'): Promise<File | undefi
   field.type = 'file';
   if (hasCamera) field.accept = 'image/*';
   if (source === 'camera') field.setAttribute('capture', 'environment');
-  // If the field were not on the page, a phone that needs memory for its camera would delete the field with the photo.
+  // Add the field to the page. Otherwise a phone that needs memory for the camera may delete the field and its photo.
   field.hidden = true;
   document.body.append(field);
   return new Promise((resolve) => {

@@ -7,8 +7,8 @@
 export const startPage = './';
 
 /**
- * Makes the service worker store the app's files. Call this after a successful start. The running version may then fail
- * to start three times before it is replaced.
+ * Makes the service worker store the app's files. Call this after a successful start: the running version is then
+ * replaced automatically only after three failed starts in a row.
  */
 export async function keepFiles(): Promise<void> {
   if (import.meta.env.DEV || !navigator.serviceWorker) return;

@@ -65,7 +65,7 @@ export interface Upload {
   /** Called as soon as the new ids of the accepted case are stored, before the next database call. */
   readonly onAccepted: (accepted: AcceptedCase) => void;
   /**
-   * Called if the server has created the case twice, possibly after the upload has ended. `twin`: the id of the second
+   * Called if the server has created the case twice. The upload may already have ended. `twin`: the id of the second
    * copy.
    */
   readonly onTwin: (caseId: number, twin: number) => unknown;
@@ -205,8 +205,8 @@ const unmark = ({ userId }: Pick<Session, 'userId'>, caseId: number, updateDetai
 ];
 
 /**
- * Returns the database steps that discard the user's changes. They remove the mark and flag the case for download. The
- * download replaces the user's values.
+ * Returns the database steps that discard the user's changes. The steps remove the mark, and flag the case for a
+ * download that replaces the user's values.
  */
 const discardChanges = ({ userId }: Pick<Session, 'userId'>, caseId: number): Steps => [
   ...unmark({ userId }, caseId, 1),

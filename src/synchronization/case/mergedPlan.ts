@@ -173,8 +173,8 @@ export function mergePlan(sides: PlanSides): MergedPlan {
     procedure !== undefined &&
     procedure.own !== procedure.present &&
     !procedure.known.every((value) => value === procedure.own);
-  // Product systems and items are chosen for one procedure. So if the user has changed the procedure, take all systems
-  // and items from the same version of the case as the procedure.
+  // Product systems and items are chosen for one procedure. So after a change of the procedure, do not merge them: use
+  // only the user's if the user's procedure is sent, and otherwise only the server's.
   const needs = isOtherProcedure ? [] : needsQuestions(own, present, isUnsent, known);
   const settled = settle([...questions, ...needs], locked);
   const isOwnNeed = isOtherProcedure ? () => settled.isOwn('procTypeID') : settled.isOwn;

@@ -11,10 +11,7 @@ import { Silence } from '../silence.ts';
 
 /** The time limit of a request in milliseconds. */
 const patience = 40_000;
-/**
- * The time limit for sending prices. This time is shorter, because the app also requests the prices before and after
- * sending them.
- */
+/** The time limit for sending prices. Shorter than `patience`, because prices are also requested before and after. */
 const uploadPatience = 28_000;
 
 /** Thrown with the server's text if the server has refused the request. */

@@ -12,7 +12,7 @@ import type { DownloadedUsage } from '../../database/usage/usage.ts';
 import type { UsageRow } from '../../database/usage/usageReads.ts';
 import { findLines } from './unitLines.ts';
 
-/** Returns the units of each upload, beginning with the earliest upload. */
+/** Returns the units of each upload, the earliest upload first. */
 function groupByUpload(units: readonly UsageRow[]): UsageRow[][] {
   const groups = new Map(units.map(({ sending }) => [sending, [] as UsageRow[]]));
   for (const unit of units) groups.get(unit.sending)?.push(unit);
@@ -20,12 +20,12 @@ function groupByUpload(units: readonly UsageRow[]): UsageRow[][] {
 }
 
 /**
- * Returns in `found` the units that have arrived, with their lines on the server. Returns in `doubtful` the units that
- * may have arrived: the server has a similar line, but another user may have recorded that line.
+ * Returns in `found` the unanswered units that have arrived, with their lines on the server. Returns in `doubtful` the
+ * units that may have arrived: the server has a similar line, but another user may have recorded that line.
  *
  * - `removed`: the units that the user has removed. A line is assigned to a removed unit only if no equal unit in
  *   `present` needs the line.
- * - `accepted`: the lines of the units that the server certainly has.
+ * - `accepted`: units that the server has accepted before, with their lines.
  * - `isOvertaken`: true if the last change on the server came from somebody else. False if this change may be an
  *   unanswered upload of this device. Undefined if this is not known, because the user has signed in again.
  */
@@ -53,7 +53,7 @@ export function findUnanswered(
   };
 
   const others = new Set(newLines.filter((line) => !similarLines.has(line)).map(numberOf));
-  /** True if the server has a new line with the same catalog number, but with a different lot. */
+  /** True if the server has a new line with the same catalog number and another lot. */
   const mayBeCorrected = (unit: UsageRow) => !similar.has(unit) && others.has(numberOf(unit));
 
   const found = new Set<UsageRow>();

@@ -147,7 +147,7 @@ async function sendAll(session: SendingSession, caseId: number): Promise<Numbere
   // usage again: this changes the time stamp, and the server then refuses the earlier upload.
   if (late.delete(keyOf(session, caseId))) return (await sendAll(session, caseId)) ?? warning;
   if (!stored.units.some(isGivenAway)) return warning;
-  // Send prices of 0 for new units again, now that the server has the units.
+  // The server ignores a price of 0 for a new unit. It has the units now, so send these prices again.
   await takeOverUsage(session, caseId, false);
   return (await sendRest(session, caseId)) ?? warning;
 }

@@ -51,7 +51,7 @@ export async function tellOfWork(notice: NumberedError, owner?: User, subject = 
   const user = owner ?? currentSession.select();
   if (!owner && pageFramework.currentPage === 'login') return notify(notice);
   await unreadNotices.keep(user, notice).catch(log);
-  // Do not show the notice yet if its user is not signed in, or if the home page is about to show all stored notices.
+  // Do not show the notice yet if `user` is not signed in, or if the home page is about to show all stored notices.
   if (!isAtWork(user) || interruptedVisit.isToResume()) return;
   await notify(withSubject(subject, notice), () => unreadNotices.remove(user, notice).catch(log));
 }

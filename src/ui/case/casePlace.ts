@@ -52,8 +52,8 @@ export function findPlace(): CasePlace | undefined {
 }
 
 /**
- * Restores the focus of a case that has a new row, for example because its day has changed. Does nothing if the row is
- * not drawn yet, or if the user has moved the focus.
+ * Moves the focus back to a case after its row was replaced, for example because the day of the case has changed. Does
+ * nothing if the new row is not drawn yet, or if the user has moved the focus.
  */
 export function focusCase({ focusedId }: CasePlace): void {
   const { activeElement } = document;

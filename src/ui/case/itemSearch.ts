@@ -13,7 +13,6 @@ import { backToCaseButton } from './caseLinks.ts';
 import { type CasePage, casePage } from './casePage.ts';
 import { itemButton } from './itemLine.ts';
 
-/** The number of items on one page of the results. */
 export const pageSize = 50;
 
 /** Milliseconds without typing after which the search starts. */
@@ -181,7 +180,7 @@ export function itemSearch<Item extends object>(description: Description<Item>):
       itemButton({
         ...line(item),
         isTaken: taken.has(item),
-        // Show the number of added units. Otherwise unsure users would tap again and add another unit.
+        // Show the number of added units, because unsure users would otherwise tap again and add another unit.
         units: isTakenOnce ? 0 : total(inCart.filter(isOf(line(item)))),
         onTap: () => choose(openCase, item),
         onInfo: () => showItemDetails(openCase, line(item)),

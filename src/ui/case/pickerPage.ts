@@ -80,7 +80,7 @@ export function pickerRows(
 interface Picker {
   /** The key of the heading's label, which is also the id of the heading. */
   readonly heading: string;
-  /** The key and the id of a second heading, above the values at the end of the rows. */
+  /** The label key of a second heading, above the values at the end of the rows. */
   readonly valueHeading?: string;
   readonly listId: string;
   readonly searchId: string;

@@ -13,7 +13,7 @@ import { tapRow } from '../rows.ts';
 import { lastRequest } from './lastRequest.ts';
 
 interface ReleaseNotes {
-  /** Until the server answers, these are the releases of the last visit. */
+  /** The server's last answer, which is shown until the next answer arrives. */
   releases: readonly Release[];
 }
 

@@ -74,7 +74,7 @@ export function unsavedScans(
     .filter(({ kind }) => kind === 'refusal')
     .map(({ text }) => text.replaceAll('\n', ' '));
   const entered = entryText(texts);
-  // Do not name the text in the fields again if a line already asks for its lot or number.
+  // Leave out `entered` if a message in `refused` already asks for the missing lot or number.
   const isNamed = ['msgLotIsEarly', 'msgItemIsEarly'].some((key) => refused.includes(message(key, entered)));
   const names = [...refused.reverse(), ...waiting, isNamed ? '' : entered].filter(Boolean);
   if (names.length === 0) return undefined;

@@ -27,8 +27,8 @@ interface Cart {
   /** The id of a unit in the selected line. The buttons "+" and "−" change the quantity of this line. */
   readonly selectedId: number | undefined;
   /**
-   * Maps the id of each unit that "+" has added as a separate line to the id of a unit in the line whose "+" was
-   * tapped. The lines are separate if the units differ, for example because "+" does not copy RFID tags.
+   * Units that "+" has added as separate lines. Key: the id of the added unit. Value: the id of a unit in the line
+   * whose "+" was tapped. The lines are separate if the units differ, for example because "+" does not copy RFID tags.
    */
   readonly beside: ReadonlyMap<number, number>;
   readonly signedBy: Readonly<Partial<Record<Signer, string>>>;

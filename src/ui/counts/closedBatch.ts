@@ -14,13 +14,20 @@ const buttons: readonly [choice: ClosedBatchChoice, id: string, key: string][] =
 
 const isSignedOut = () => pageFramework.currentPage === 'login';
 
-/** Returns undefined if the user is signed out before answering. */
-export async function askAboutClosedBatch(createdDate: string): Promise<ClosedBatchChoice | undefined> {
+/**
+ * Returns undefined if the user is signed out before answering. `place`: the name of the counted place if the user has
+ * left its page. The question then begins with this name.
+ */
+export async function askAboutClosedBatch(
+  createdDate: string,
+  place = '',
+): Promise<ClosedBatchChoice | undefined> {
   if (isSignedOut()) return undefined;
   const dialog = document.createElement('dialog');
   dialog.id = 'closedAuditWarningButtons';
   dialog.setAttribute('role', 'alertdialog');
-  const text = `${message('msgCustomHTMLButtons').replaceAll('<br>', '\n')}\u00A0${new Date(createdDate)}`;
+  const question = `${message('msgCustomHTMLButtons').replaceAll('<br>', '\n')}\u00A0${new Date(createdDate)}`;
+  const text = place ? `${place}: ${question}` : question;
   dialog.setAttribute('aria-label', text);
   render(
     html`<form method="dialog">

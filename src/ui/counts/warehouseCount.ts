@@ -70,7 +70,12 @@ export const warehouseCountPage = countPage<WarehouseUnit>({
   getTotals: getWarehouseItems,
   getBatch: batchText,
   removeAll: removeByWarehouse,
-  commit: (warehouse, onAccepted) => syncToServer(warehouse, askAboutClosedBatch, onAccepted),
+  commit(warehouse, onAccepted) {
+    const isStillHere = pageFramework.thisVisit();
+    const ask = (createdDate: string) =>
+      askAboutClosedBatch(createdDate, isStillHere() ? undefined : warehouse.name);
+    return syncToServer(warehouse, ask, onAccepted);
+  },
   openEntry(warehouse, unit) {
     entryPage.change({ warehouse, unit });
     pageFramework.goToLeft(`#${entryPage.id}`);

@@ -269,7 +269,7 @@ test.describe('if the user adds a typed unit while leaving the count', () => {
     const request = await commitAndHold(page);
     // After a minute, the app removes the overlay.
     await page.clock.runFor(60_000);
-    await expect(dialog(page)).toContainText('2096');
+    await expect(dialog(page)).toContainText('The count is still being sent.');
     await answer(page, 'OK');
     await leave(page);
     await expect(toast(page, 'L9')).toBeVisible();

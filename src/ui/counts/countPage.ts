@@ -172,7 +172,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
         for (const text of [told, `${place.name}: ${told}`, howToSend()]) fields.withdraw(text);
         const sending = commit(place, () => tryCatch(load));
         self.draw();
-        const uncover = cover();
+        const uncover = cover(undefined, undefined, () => message('msgCountOnItsWay', place.name));
         const outcome = await sending.finally(() => {
           uncover();
           return tryCatch(load);

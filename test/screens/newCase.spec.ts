@@ -205,7 +205,7 @@ test('tells the user which time they had chosen after a kit check when the phone
   await endApp(page);
   await enter(page);
   await expect(dialog(page)).toContainText(
-    /Please enter again what is missing:.*Surgery Datetime: .*09:30 AM/s,
+    /Please enter again what is missing:.*New case: Surgery Datetime: .*09:30 AM/s,
   );
 });
 

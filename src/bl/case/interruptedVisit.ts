@@ -27,6 +27,7 @@ import { downloadCase } from './downloadCase.ts';
 import { nameEntries } from './entryNames.ts';
 import { nameCase } from './nameCase.ts';
 import { resumeNewCase } from './newCase.ts';
+import { currentCase, isNewCase } from './openCase.ts';
 import { openStoredCase } from './openStoredCase.ts';
 import { unfinishedWork } from './unfinishedWork.ts';
 import { type Entries, readEntries } from './unsavedEntries.ts';
@@ -128,6 +129,12 @@ const nameLeft = (cases: readonly LeftCase[]) =>
     .filter(({ names }) => names.length > 0)
     .map(({ caseId, names }) => `${nameCase(caseId)}: ${names.join('; ')}`);
 
+/** Returns "New case" for a case that was only sent for a kit check, because its page shows no number yet. */
+function nameReopened(caseId: number): string {
+  const openCase = currentCase.get();
+  return nameCase(openCase?.id === caseId && isNewCase(openCase) ? 0 : caseId);
+}
+
 interface Resumed {
   readonly isOpen: boolean;
   readonly waits: readonly UnreadNotice[];
@@ -177,7 +184,7 @@ export const interruptedVisit = {
       } else await caseEntries.remove(userId, left.caseId);
     }
     const unfinished = await unfinishedPages.select(userId);
-    const name = typeof unfinished?.caseId === 'number' ? `${nameCase(unfinished.caseId)}: ` : '';
+    const name = typeof unfinished?.caseId === 'number' ? `${nameReopened(unfinished.caseId)}: ` : '';
     const linesOf = (text = '') => text.split('\n').flatMap((line) => (line ? `${name}${line}` : []));
     const dropped = [
       ...noticeOf('msgEntriesDropped', linesOf(unfinished?.names)),

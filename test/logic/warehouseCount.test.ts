@@ -360,11 +360,14 @@ test.each([
   setUp.set({ ...defaultPreferences, appMode: 'offLine' });
   await commit().catch(() => undefined);
   expect(await getEntries(trunk.id, 1, 0)).toMatchObject([{ committedToServer: 2, wasSent: 0 }]);
+  expect(await getWarehouseItems(trunk.id)).toEqual({ count: 1, unsent: 1, unanswered: 0 });
   setUp.set({ ...defaultPreferences, appMode: 'onLine' });
   await company.dev('reply', { service });
   await company.dev('reply', { service, ...reply });
   await commit();
   expect(await getEntries(trunk.id, 1, 0)).toMatchObject([unit]);
+  const isUnanswered = Number('drop' in reply);
+  expect(await getWarehouseItems(trunk.id)).toMatchObject({ unsent: isUnanswered, unanswered: isUnanswered });
 });
 
 test('lists a warehouse until its units are sent, even if the server no longer lists it', async () => {
@@ -398,7 +401,7 @@ test('deletes a single unit, or all units together with their batch', async () =
   await commit();
   const [newest] = await getEntries(trunk.id, 1, 0);
   await removeById(newest?.id ?? 0);
-  expect(await getWarehouseItems(trunk.id)).toEqual({ count: 1, unsent: 0 });
+  expect(await getWarehouseItems(trunk.id)).toEqual({ count: 1, unsent: 0, unanswered: 0 });
   await removeByWarehouse(trunk.id);
   expect(await column('SELECT count(*) FROM inventoryCountBatch')).toEqual([0]);
   await scan('c');

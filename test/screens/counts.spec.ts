@@ -70,6 +70,9 @@ test('keeps a count if the app is closed between two requests, and sends every u
   await answer(again, 'OK');
   await openCount(again);
   await expect(total(again)).toHaveText('60');
+  await again.locator('#lnkDeleteAllWarehouseEntries').click();
+  await expect(dialog(again)).toContainText('The server may still count some of them.');
+  await answer(again, 'Cancel');
   const before = (await sentLots(company)).slice(0, 50);
   await commit(again);
   await expect(toast(again, ': 10')).toBeVisible();

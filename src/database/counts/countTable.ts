@@ -28,6 +28,8 @@ export interface CountTotals {
   readonly count: number;
   /** The number of these units that the server does not have yet. */
   readonly unsent: number;
+  /** The number of unsent units that the server may have, because they were sent, but got no answer. */
+  readonly unanswered: number;
 }
 
 /** A place with counted units that the server does not have yet. */
@@ -65,9 +67,11 @@ export function countTable(
 
       async selectCount(userId: Id, placeId: Id): Promise<CountTotals> {
         const sql = `
-          SELECT count(*) AS count, count(nullif(committedToServer, 1)) AS unsent FROM ${table} WHERE ${ofPlace}`;
+          SELECT count(*) AS count, count(nullif(committedToServer, 1)) AS unsent,
+            count(iif(wasSent AND committedToServer IS NOT 1, 1, NULL)) AS unanswered
+          FROM ${table} WHERE ${ofPlace}`;
         const [totals] = await executeReader<CountTotals>('customer', sql, [userId, placeId]);
-        return totals ?? { count: 0, unsent: 0 };
+        return totals ?? { count: 0, unsent: 0, unanswered: 0 };
       },
 
       async selectQuantity(userId: Id, placeId: Id, { catalog, lotCode }: CountedItem): Promise<number> {

@@ -75,7 +75,8 @@ export const nowhere: CountedPlace = { kind: 'warehouse', id: 0, name: '' };
 const isSamePlace = (one: CountedPlace, other: CountedPlace) =>
   one.kind === other.kind && one.id === other.id;
 
-const noUnits = { units: [], totals: { count: 0, unsent: 0 }, offset: undefined, range: '', batch: '' };
+const noTotals = { count: 0, unsent: 0, unanswered: 0 };
+const noUnits = { units: [], totals: noTotals, offset: undefined, range: '', batch: '' };
 
 interface CountPage extends Page {
   open(place: CountedPlace): void;
@@ -219,7 +220,9 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
   }
 
   async function deleteAll(place: CountedPlace): Promise<void> {
-    if (!(await confirmDestruction(2004, message('msgAgreeToRemoveEntries')))) return;
+    const { unanswered } = await getTotals(place.id);
+    const more = unanswered > 0 ? `\n\n${message('msgEntriesMayStayOnServer')}` : '';
+    if (!(await confirmDestruction(2004, `${message('msgAgreeToRemoveEntries')}${more}`))) return;
     await failingWith([1044, 'msgErrorRemovingEntries'], () => removeAll(place.id));
     self.change({ scan: { ...self.record.scan, answers: [] } });
     await load();

@@ -25,6 +25,8 @@ function showMsg(text: string, duration = usualDuration): void {
 
 export const toastMsg = {
   showMsg,
+  /** Removes the toast with this text, because the text is no longer true. */
+  withdraw: (text: string) => show(toasts.filter((toast) => toast.text !== text)),
   selected: (name: string) => showMsg(`${name} ${label('txt_selected')}`, 2000),
   caseUpdated: (caseId: Id) =>
     showMsg(`${label('lbl_case_number')}${caseId} ${label('txt_CaseUpdatedSuccessfully')}`),

@@ -100,6 +100,8 @@ test('tells a user who has not committed a count that only Commit sends it', asy
   await expect(hint).toBeVisible();
   await expect(total(page)).toHaveText('1');
   await commit(page);
+  await expect(toast(page, 'sync to server: 1')).toBeVisible();
+  expect(await toast(page, 'not committed yet').count()).toBe(0);
   await expect(hint).toHaveCount(0);
 });
 

@@ -162,6 +162,8 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
 
   /** The message of the last commit. */
   let told = '';
+  /** The last warning about unsent units, by the id of the place. */
+  const warnings = new Map<number, string>();
 
   /** When the result arrives, the user may be on another page, or signed out. */
   const commitCount = (place: CountedPlace) =>
@@ -171,6 +173,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
         // Remove the hint how to commit, and the message about the last commit, which may begin with the name of the
         // place.
         for (const text of [told, `${place.name}: ${told}`, howToSend()]) fields.withdraw(text);
+        toastMsg.withdraw(warnings.get(place.id) ?? '');
         const sending = commit(place, () => tryCatch(load));
         self.draw();
         const uncover = cover(undefined, undefined, () => message('msgCountOnItsWay', place.name));
@@ -208,7 +211,10 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     const isOpen = pageFramework.openPages.includes(id) && isSamePlace(place, self.record.place);
     if (isOpen || pageFramework.currentPage === 'login' || isCommitting(place)) return;
     const { unsent } = await getTotals(place.id);
-    if (unsent > 0) tellInPassing(`${message('msgCountNotCommitted', place.name, unsent)} ${howToSend()}`);
+    if (unsent === 0) return;
+    const warning = `${message('msgCountNotCommitted', place.name, unsent)} ${howToSend()}`;
+    warnings.set(place.id, warning);
+    tellInPassing(warning);
   }
 
   /** If a unit was typed but not submitted, asks the user whether to store it. Then warns about unsent units. */

@@ -6,16 +6,25 @@
  */
 export const requestsAtOnce = 6;
 
-let open = 0;
+const open = new Set<symbol>();
 const waiting: (() => void)[] = [];
 
 /** Counts a request as open until the returned function is called. */
 export function noteRequest(): () => void {
-  open++;
+  const request = Symbol();
+  open.add(request);
   return () => {
-    open--;
-    if (open < requestsAtOnce) waiting.shift()?.();
+    if (open.delete(request) && open.size < requestsAtOnce) waiting.shift()?.();
   };
+}
+
+/**
+ * Stops counting the requests that are open now. Call this if the server no longer answers them. Otherwise new requests
+ * would wait until these requests have reached their time limits, which takes minutes.
+ */
+export function forgetRequests(): void {
+  open.clear();
+  for (const goOn of waiting.splice(0)) goOn();
 }
 
 /**
@@ -24,6 +33,6 @@ export function noteRequest(): () => void {
  * waits in the browser.
  */
 export async function freeConnection(): Promise<() => void> {
-  while (open >= requestsAtOnce) await new Promise<void>((resolve) => waiting.push(resolve));
+  while (open.size >= requestsAtOnce) await new Promise<void>((resolve) => waiting.push(resolve));
   return noteRequest();
 }

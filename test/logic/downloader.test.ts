@@ -6,6 +6,7 @@ import { compareCounts } from '../../src/bl/sync/compareCounts.ts';
 import { downloader } from '../../src/bl/sync/downloader.ts';
 import { downloadList } from '../../src/bl/sync/downloadList.ts';
 import { downloadItems } from '../../src/bl/sync/items.ts';
+import { noteRequest, requestsAtOnce } from '../../src/core/connections.ts';
 import { assignedKits } from '../../src/database/case/assignedKits.ts';
 import { caseHeaders } from '../../src/database/case/caseHeaders.ts';
 import { KitItems } from '../../src/database/case/KitItems.ts';
@@ -146,6 +147,13 @@ test('requests a label file in a parallel download only when the browser can sen
   expect(openBefore.length).toBeGreaterThan(0);
   // A browser sends at most six requests at the same time.
   expect(Math.max(...openBefore)).toBeLessThan(6);
+});
+
+test('requests a label file although the requests of a download that the user has given up are still open', async () => {
+  for (let request = 0; request < requestsAtOnce; request++) noteRequest();
+  downloader.giveUp();
+  await run(['downloadLanguage']);
+  expect(states('downloadLanguage')).toEqual([expect.stringContaining('done')]);
 });
 
 test('reports a server as silent after 30 seconds, even if a list fails at this moment', async () => {

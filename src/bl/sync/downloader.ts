@@ -2,6 +2,7 @@
  * Downloads the selected lists: one after another, or first one list and then all others at the same time. Only one
  * such run is active at a time.
  */
+import { forgetRequests } from '../../core/connections.ts';
 import { log } from '../../core/log.ts';
 import { version } from '../../core/version.ts';
 import { currentSession, type Session } from '../../database/session/currentSession.ts';
@@ -159,6 +160,7 @@ export const downloader = {
   giveUp(): void {
     if (present) end(present);
     lastRun = Promise.resolve();
+    forgetRequests();
   },
 
   /** Resolves when no run is active. A run can still be active after the next sign-in. */

@@ -1,7 +1,8 @@
 /**
  * Keeps hand scanners from pressing buttons. A scanner types the text of a barcode like a keyboard, and then Enter.
  * That Enter would press the button with the focus, or answer a new question. So Enter and the space bar press nothing
- * after a typed character. If no field gets the scan, the user hears the refusal sound.
+ * after a typed character. If no field gets the scan, the user hears the refusal sound. If a scanner types Tab instead
+ * of Enter, its Tab works like Enter.
  *
  * Fields for barcodes have the attribute `data-takes-scans`, and get the event `textbegin` before the first character.
  * With the value "always", a field gets every scan, even if a button has the focus.
@@ -25,6 +26,10 @@ const fastKeys = { length: 0, last: 0 };
 
 /** True if a scanner has typed the last characters, and has not ended its text with Enter. */
 const isByScanner = () => fastKeys.length > 1;
+
+/** True if the key ends a scan. After a text that the user has typed, Tab only moves the focus. */
+export const endsScan = ({ key, timeStamp }: KeyboardEvent): boolean =>
+  key === 'Enter' || (key === 'Tab' && isByScanner() && timeStamp - fastKeys.last < longestGap);
 
 /** `isText` is false if the key is not a character of a text. */
 function countFastKeys({ key, timeStamp }: KeyboardEvent, isText: boolean): void {
@@ -73,7 +78,7 @@ export async function isScanCut(): Promise<boolean> {
       resolve(isCut);
     };
     const onKey = ({ key }: KeyboardEvent) => {
-      if (key.length === 1 || key === 'Enter') end(key.length === 1);
+      if (key.length === 1 || key === 'Enter' || key === 'Tab') end(key.length === 1);
     };
     document.addEventListener('keydown', onKey, { capture: true, signal: listening.signal });
     setTimeout(() => end(false), 2 * longestGap);
@@ -84,7 +89,7 @@ function onKeyDown(event: KeyboardEvent): void {
   const { target, key, ctrlKey, metaKey, altKey, timeStamp } = event;
   const isInField = target instanceof Element && target.matches(textFields);
   const isCovered = areFieldsCovered();
-  const isEnter = key === 'Enter';
+  const isEnter = endsScan(event);
   const isCharacter = key.length === 1 && !ctrlKey && !metaKey && !altKey;
   // No barcode begins with a space. So if the first character is a space and a button has the focus, the user is
   // pressing the button.

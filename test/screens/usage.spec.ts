@@ -123,6 +123,17 @@ test('lets the user record a typed item when they leave the page, or says that i
   expect(await sentLots(company)).toContain('TYPED');
 });
 
+test('adds each barcode of a scanner that types Tab instead of Enter', async ({ page }) => {
+  await openScanPage(page);
+  const lines = page.locator('#ulUsageCatalogs .line');
+  const [second, third] = [2, 3].map((index) => barcode(index).slice(0, 16));
+  for (const text of [barcode(1), second, '10L2', third, '10L3', barcode(4)])
+    await typeFast(page, text ?? '', 'Tab');
+  await expect(lines).toHaveText([/L4/, /L3/, /L2/, /L1/]);
+  for (const [index, name] of [4, 3, 2, 1].entries())
+    await expect(lines.nth(index)).toContainText(items[name]?.catNum ?? 'no number');
+});
+
 test('records no incomplete lot if the user taps a button while the scanner is still typing', async ({
   page,
 }) => {

@@ -12,7 +12,7 @@ import { toastMsg } from '../../core/toastMsg.ts';
 import { isBarcode, namesItem, readScan } from '../../external/barcodes.ts';
 import { playBeside } from '../../platform/sounds.ts';
 import { textField } from '../fields.ts';
-import { isScanCut } from '../scannerKeys.ts';
+import { endsScan, isScanCut } from '../scannerKeys.ts';
 import { scanAnswers, writtenText } from './answers.ts';
 import { scanPairs } from './scanPairs.ts';
 import {
@@ -206,8 +206,11 @@ export function scanFields<Subject>(description: Description<Subject>) {
     field(name: Field, labelKey: string): TemplateResult {
       const { texts } = state();
       const takesNext = name === nextField();
-      const onKey = ({ key }: KeyboardEvent) => {
-        if (key === 'Enter') void tryCatch(() => onEnter(name));
+      const onKey = (event: KeyboardEvent) => {
+        if (!endsScan(event)) return;
+        // The browser would move the focus to the next field.
+        if (event.key === 'Tab') event.preventDefault();
+        void tryCatch(() => onEnter(name));
       };
       // Do not draw the page again, because nothing else on the page depends on this text.
       const onType = (text: string) =>

@@ -2,6 +2,7 @@
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { searchText } from '../../core/searchText.ts';
+import type { CatalogItem } from '../../database/lists/inventoryItem.ts';
 import {
   type ItemTexts,
   isBarcode,
@@ -98,6 +99,18 @@ export async function asPrinted(texts: ItemTexts, settings: ScanSettings): Promi
   return isNumber ? { ...texts, typed: ['catalog', 'lot'] } : texts;
 }
 
+interface FoundItem extends Pick<CatalogItem, 'catNum' | 'description'> {
+  /** True if the catalog does not contain the number. */
+  readonly isUnknown?: boolean;
+}
+
+/** Returns the item with the number on a label. Some labels leave out the dashes of the number. */
+async function findPrinted(catalog: string): Promise<FoundItem> {
+  const isLacking = catalog !== '' && (await inventoryItem.lacksCatalogNumber(catalog));
+  const item = isLacking ? await inventoryItem.findWithDashes(catalog) : undefined;
+  return item ?? { catNum: catalog, description: '', isUnknown: isLacking };
+}
+
 /**
  * Returns undefined if the two texts name different items. Rejects with the error `number` if the GTIN is not in the
  * catalog.
@@ -110,13 +123,12 @@ export async function identify(
   if (await isOtherItem(scanned, settings)) return undefined;
   const texts = await asPrinted(scanned, settings);
   const { gtin, catalog, lot, expirationDate } = readItem(texts, settings);
-  const isLacking = !gtin && catalog !== '' && (await inventoryItem.lacksCatalogNumber(catalog));
-  const found = gtin
+  const found: FoundItem | null = gtin
     ? await inventoryItem.findCatalogNumber(gtin)
-    : isLacking && (await inventoryItem.findWithDashes(catalog));
-  if (gtin && !found) throw new NumberedError(number, message('msgScannedItemNotInDatabase'));
-  const { catNum, description } = found || { catNum: catalog, description: '' };
-  return { catalog: catNum, lotCode: lot, description, isUnknown: isLacking && !found, gtin, expirationDate };
+    : await findPrinted(catalog);
+  if (!found) throw new NumberedError(number, message('msgScannedItemNotInDatabase'));
+  const { catNum, description, isUnknown = false } = found;
+  return { catalog: catNum, lotCode: lot, description, isUnknown, gtin, expirationDate };
 }
 
 /** Rejects with a message if the item cannot be identified. */

@@ -5,8 +5,6 @@
 import { label } from '../core/labels.ts';
 import { NumberedError } from '../core/NumberedError.ts';
 import { unreadNotices as table, type UnreadNotice } from '../database/case/unreadNotices.ts';
-import { executeTransaction } from '../database/commands.ts';
-import { requireOpen } from '../database/customerDatabase.ts';
 import type { User } from '../database/session/currentSession.ts';
 import type { SaveResult } from './case/saveCase.ts';
 import { type CountedPlace, isTooEarly, unconfirmedCount } from './counts/commits.ts';
@@ -53,17 +51,11 @@ const partsOf = (notice: NumberedError): readonly UnreadNotice[] =>
   notice instanceof WorkNotice ? notice.parts : [partOf(notice)];
 
 export const unreadNotices = {
-  keep: ({ customer, userId }: User, notice: NumberedError): Promise<void> =>
-    executeTransaction('customer', () => {
-      requireOpen(customer);
-      return table.steps.add(userId, partsOf(notice));
-    }),
+  keep: (user: User, notice: NumberedError): Promise<void> =>
+    table.change(user, (userId) => table.steps.add(userId, partsOf(notice))),
 
-  remove: ({ customer, userId }: User, notice: NumberedError): Promise<void> =>
-    executeTransaction('customer', () => {
-      requireOpen(customer);
-      return table.steps.remove(userId, partsOf(notice));
-    }),
+  remove: (user: User, notice: NumberedError): Promise<void> =>
+    table.change(user, (userId) => table.steps.remove(userId, partsOf(notice))),
 
   async read(user: User): Promise<readonly UnreadNotice[]> {
     await table.removeUntrue(user.userId);

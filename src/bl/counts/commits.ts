@@ -10,8 +10,6 @@ import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import type { NumberedError } from '../../core/NumberedError.ts';
 import { type UnreadNotice, unreadNotices } from '../../database/case/unreadNotices.ts';
-import { executeTransaction } from '../../database/commands.ts';
-import { requireOpen } from '../../database/customerDatabase.ts';
 import { currentSession, type Session, type User } from '../../database/session/currentSession.ts';
 import { whileAwake } from '../../platform/keepAwake.ts';
 import { notCommitted } from '../../synchronization/counts/countUpload.ts';
@@ -54,22 +52,17 @@ export async function commit(
   send: (session: Session) => Promise<NumberedError | undefined>,
 ): Promise<NumberedError | undefined> {
   const session = currentSession.select();
-  const { customer, userId } = session;
   const key = keyOf(session, placeKey(place));
   if (running.has(key)) return undefined;
   running.add(key);
   const { steps } = unreadNotices;
   const notice = unconfirmedCount(place);
   try {
-    await executeTransaction('customer', () => {
-      requireOpen(customer);
-      return steps.add(userId, [notice]);
-    });
+    await unreadNotices.change(session, (userId) => steps.add(userId, [notice]));
     const outcome = await whileAwake(() => send(session));
-    await executeTransaction('customer', () => {
-      requireOpen(customer);
-      return outcome ? steps.removeUntrue(userId) : steps.remove(userId, [notice]);
-    }).catch(log);
+    await unreadNotices
+      .change(session, (userId) => (outcome ? steps.removeUntrue(userId) : steps.remove(userId, [notice])))
+      .catch(log);
     return outcome;
   } catch (error) {
     log(`The count of ${place.kind} ${place.id} was not committed:`, error);

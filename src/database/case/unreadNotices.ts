@@ -1,6 +1,8 @@
 /** The notices that users have not read yet. See `bl/unreadNotices.ts`. */
 import type { Id } from '../../core/id.ts';
-import { executeReader } from '../commands.ts';
+import { executeReader, executeTransaction } from '../commands.ts';
+import { requireOpen } from '../customerDatabase.ts';
+import type { User } from '../session/currentSession.ts';
 import { type Steps, tableChanges } from '../steps.ts';
 import { unsentByItself } from '../unsentCases.ts';
 
@@ -66,6 +68,13 @@ const { steps, ...operations } = tableChanges({
 export const unreadNotices = {
   ...operations,
   steps,
+
+  /** Rejects if the database of another customer is open by now. */
+  change: ({ customer, userId }: User, getSteps: (userId: Id) => Steps): Promise<void> =>
+    executeTransaction('customer', () => {
+      requireOpen(customer);
+      return getSteps(userId);
+    }),
 
   selectAll: (userId: Id): Promise<UnreadNotice[]> =>
     executeReader('customer', 'SELECT * FROM unreadNotices WHERE userId = ? ORDER BY rowid', [userId]),

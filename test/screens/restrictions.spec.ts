@@ -6,6 +6,8 @@ test('still shows prices and missing kits to a user who may change neither price
 }) => {
   const body = [5, 15].map((id) => ({ id, name: 'Surgery Date, Price' }));
   await company.reply({ service: 'getUserPermissionsV4', body });
+  // The surgery is at 11:00 today, and the app only checks kits for surgeries that have not begun.
+  await page.clock.install({ time: new Date().setHours(7, 0, 0, 0) });
   await signInAndDownload(page);
 
   await page.locator('#btnCaseView').click();

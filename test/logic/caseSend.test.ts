@@ -239,26 +239,37 @@ test('does not send a new case again while the server may still be storing it', 
   await expectAllSent(0);
 });
 
-test('does not confuse a new case whose answer was lost with the case of another patient', async () => {
+test.each<[string, patients: readonly [string, string], faults: Record<string, object>]>([
+  ['its answer was lost', ['A', 'B'], { updateCaseHeaderNewV2: { drop: 'before' } }],
+  ['its answer was lost, and no patient is entered', ['', ''], { updateCaseHeaderNewV2: { drop: 'before' } }],
+  [
+    'the session had ended',
+    ['', ''],
+    {
+      getCaseHeadersSchedule: { body: [] },
+      getCaseStatusCodes: { body: [], times: 2 },
+      updateCaseHeaderNewV2: { body: [] },
+    },
+  ],
+])('does not confuse a new case with the case of another patient if %s', async (_, patients, faults) => {
   const openCase = await begin();
-  const first = { id: 'Patient A', age: '50', genderKey: 'M' } as const;
+  const first = { id: patients[0], age: '50', genderKey: 'M' } as const;
   changeCase(openCase, { caseIdentifier: first });
   await saveCase(openCase);
-  const idOfA = openCase.id;
+  const idOfFirst = openCase.id;
+  // After the next sign-in, the phone no longer has the first case, because its surgery is not today.
   await emptyTables();
-  const { record } = openCase;
-  const second = { ...record, caseIdentifier: { ...first, id: 'Patient B' }, notes: '' };
-  await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'before' });
-  await saveCase({ ...openCase, id: 0, record: second, original: second });
+  const record = { ...openCase.record, caseIdentifier: { ...first, id: patients[1] }, notes: '' };
+  for (const [service, fault] of Object.entries(faults)) await company.dev('reply', { service, ...fault });
+  const outcome = await saveCase({ ...openCase, id: 0, record, original: record });
+  expect(outcome.result).toBe('notSent');
+  await Promise.all(Object.keys(faults).map((service) => company.dev('reply', { service, times: 0 })));
   passTwoMinutes();
   expect(await sendMarked()).toBeUndefined();
-  const patients = onServer(({ surgeryTime }) => surgeryTime.startsWith('2031')).map(({ id, patient }) => [
-    id,
-    patient,
-  ]);
-  expect(patients).toEqual([
-    [idOfA, 'Patient A'],
-    [expect.any(Number), 'Patient B'],
+  const cases = onServer(({ surgeryTime }) => surgeryTime.startsWith('2031'));
+  expect(cases.map(({ id, patient }) => [id, patient])).toEqual([
+    [idOfFirst, patients[0]],
+    [expect.any(Number), patients[1]],
   ]);
 });
 

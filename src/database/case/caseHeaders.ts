@@ -113,12 +113,6 @@ export const caseHeaders = {
     return rows.map(({ id }) => id);
   },
 
-  async selectAtTime(userId: Id, procDateTime: string | null): Promise<number[]> {
-    const sql = 'SELECT id FROM caseHeaders WHERE userId = ? AND procDateTime IS ?';
-    const rows = await executeReader<{ id: number }>('customer', sql, [userId, procDateTime]);
-    return rows.map(({ id }) => id);
-  },
-
   /**
    * Returns the ids of the stored cases from `start` to `end` that belong to `scope`. For example, the scope 'mine'
    * contains the cases of `salesRepId`. The server's lists use the same scopes.

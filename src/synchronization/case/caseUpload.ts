@@ -49,6 +49,7 @@ import {
   mayStillArrive,
   notePosting,
   notePostingEnd,
+  requestOthers,
   toSentCase,
 } from './lostAnswer.ts';
 import { mergeCase } from './mergedCase.ts';
@@ -291,7 +292,8 @@ export async function uploadCaseDetail(upload: Upload): Promise<UploadOutcome> {
   // Do not send the note with a kit check. If the user changed the note later, the server would have both versions.
   const stored = upload.isForCheck ? { ...prepared.stored, isConfirmed: 0, notes: '' } : prepared.stored;
   const withUsage = stored.isConfirmed === 1 && (await hasUnsentUsage(userId, stored.id));
-  const posted = await toSentCase(session, stored);
+  const others = isNew(stored) ? await failingWith(poorConnection, () => requestOthers(session, stored)) : [];
+  const posted = toSentCase(stored, others);
   const reply = await sendHeader(session, stored, posted, prepared);
   if (readRefusal(reply)) return endRefused(session, stored, prepared.present, reply);
 

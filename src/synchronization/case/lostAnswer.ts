@@ -8,12 +8,12 @@ import type { Id } from '../../core/id.ts';
 import { replaceBrokenJSON } from '../../core/inputFilters.ts';
 import { unpackRecords } from '../../core/packedTexts.ts';
 import { uptime } from '../../core/uptime.ts';
-import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import type { RequestedItem } from '../../database/case/caseInventoryItems.ts';
 import { type CaseNote, caseNotes } from '../../database/case/caseNotes.ts';
 import { caseSending, type SentCase } from '../../database/case/caseSending.ts';
 import type { Session } from '../../database/session/currentSession.ts';
 import { requestList } from '../download.ts';
+import { requireSession } from '../endedSession.ts';
 import type { SendingSession } from '../sendingSession.ts';
 import type { HeaderReply } from './caseHeadersDownload.ts';
 import type { CaseReply } from './caseReply.ts';
@@ -101,7 +101,35 @@ const packPatient = (one: Patient, items: readonly RequestedItem[]): string =>
     packNeeds(one.assignedProdSystems, items),
   ].join('|');
 
-export async function toSentCase({ userId }: Session, stored: StoredCase): Promise<SentCase> {
+/** Returns the header rows of all cases that the server has for the representative at the given time. */
+const requestAtTime = (
+  { customer, sessionId, signal }: SendingSession,
+  { salesRepID, procDateTime }: Pick<SentCase, 'salesRepID' | 'procDateTime'>,
+): Promise<HeaderReply[]> =>
+  requestList<HeaderReply>('getCaseHeadersSchedule', {
+    customer,
+    sessionID: sessionId,
+    salesRepID,
+    startDate: procDateTime,
+    endDate: procDateTime,
+    numRecords: 999,
+    requestNum: 0,
+    signal,
+  });
+
+/**
+ * Returns the ids of the cases that the server has at the time of a new case. Call this before the new case is sent.
+ * The returned cases belong to other patients, even if they look like the new case.
+ */
+export async function requestOthers(session: SendingSession, stored: StoredCase): Promise<number[]> {
+  const headers = await requestAtTime(session, stored);
+  // If the session has ended, the server can answer with an empty list, although it has cases.
+  if (headers.length === 0) await requireSession(session);
+  return headers.map(({ id }) => Number(id));
+}
+
+/** `others`: the result of `requestOthers` for a new case. */
+export function toSentCase(stored: StoredCase, others: readonly number[]): SentCase {
   const { salesRepID, hospitalID, physicianID, physicianName, procTypeID, procDateTime, notes } = stored;
   return {
     salesRepID,
@@ -113,7 +141,7 @@ export async function toSentCase({ userId }: Session, stored: StoredCase): Promi
     notes: notes ?? '',
     signer: stored.signatures?.accountSignatureName ?? null,
     patient: packPatient(stored, stored.requestedItems),
-    others: await caseHeaders.selectAtTime(userId, procDateTime),
+    others,
   };
 }
 
@@ -154,23 +182,11 @@ function findCase(
     .sort((one, other) => countOwnTexts(sent, other) - countOwnTexts(sent, one))[0];
 }
 
-export async function findSentCase(
-  { customer, userId, sessionId, signal }: SendingSession,
-  sent: SentCase,
-): Promise<number | undefined> {
-  const { salesRepID, procDateTime, others } = sent;
-  const headers = await requestList<HeaderReply>('getCaseHeadersSchedule', {
-    customer,
-    sessionID: sessionId,
-    salesRepID,
-    startDate: procDateTime,
-    endDate: procDateTime,
-    numRecords: 999,
-    requestNum: 0,
-    signal,
-  });
+export async function findSentCase(session: SendingSession, sent: SentCase): Promise<number | undefined> {
+  const { customer, userId, sessionId, signal } = session;
+  const headers = await requestAtTime(session, sent);
   const ids = headers
-    .filter((header) => !others.includes(Number(header.id)) && hasSamePeople(sent, header))
+    .filter((header) => !sent.others.includes(Number(header.id)) && hasSamePeople(sent, header))
     .map(({ id }) => id);
   if (ids.length === 0) return undefined;
   const replies = await requestList<CaseReply>('getCaseService', {

@@ -20,6 +20,7 @@ import { chooseRegistryPhysician } from '../../src/bl/case/registryPhysician.ts'
 import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { customerSettings } from '../../src/bl/settings/customerSettings.ts';
+import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
@@ -145,6 +146,50 @@ test('a sync does not post a case after a failed kit check, and the case is dele
   await revertCase(resumed);
   expect(await local()).toEqual([]);
 });
+
+const today = dayjs().format('YYYY-MM-DD');
+
+interface Interrupted {
+  readonly day?: string;
+  /** What the user does after the first kit check. */
+  readonly next?: 'checks again without an answer' | 'deletes the note';
+  /** The mode after the sync that follows the sign-in. */
+  readonly appMode?: 'onLine' | 'offLine';
+  readonly notes?: readonly string[];
+}
+
+test.each<[string, Interrupted]>([
+  ['with its note', {}],
+  [
+    'with its note, if the surgery is today and the network is lost again',
+    { day: today, appMode: 'offLine' },
+  ],
+  ['with its note, if the last kit check got no answer', { next: 'checks again without an answer' }],
+  ['without a note that the user has deleted', { next: 'deletes the note', notes: [] }],
+])(
+  'if the phone closes the app after a kit check, the user can continue the new case %s',
+  async (_, { day = tomorrow, next, appMode = 'onLine', notes = ['Latex allergy'] }) => {
+    const openCase = await begin({ surgeryDate: day, surgeryTime: '23:59', notes: 'Latex allergy' });
+    await saveCase(openCase, 'check');
+    if (next === 'deletes the note') changeCase(openCase, { notes: '' });
+    if (next === 'checks again without an answer') {
+      await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'before' });
+      await saveCase(openCase, 'check');
+    }
+    currentCase.close();
+    clock.isLater = true;
+    await interruptedVisit.signIn(currentSession.select());
+    await loadingCaseFromTheServer('refresh');
+    setUp.set({ ...defaultPreferences, appMode });
+    await interruptedVisit.resume(() => true);
+    setUp.set({ ...defaultPreferences, appMode: 'onLine' });
+    const resumed = currentCase.get() as OpenCase;
+    expect(isNewCase(resumed)).toBe(true);
+    expect(await saveCase(resumed)).toMatchObject({ result: 'sent' });
+    clock.isLater = false;
+    expect(company.company.sample.cases.get(resumed.id)?.notes.map(({ text }) => text)).toEqual(notes);
+  },
+);
 
 test('does not post a case while an earlier kit check can still reach the server and hide the case', async () => {
   const openCase = await begin();

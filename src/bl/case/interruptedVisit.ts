@@ -9,6 +9,7 @@
 import { log } from '../../core/log.ts';
 import { message } from '../../core/messages.ts';
 import { within } from '../../core/timeLimit.ts';
+import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseEntries } from '../../database/case/caseEntries.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { keptCases } from '../../database/case/keptCases.ts';
@@ -68,7 +69,9 @@ async function bringUpToDate(caseId: number): Promise<number> {
   let storedId = caseId;
   const update = async () => {
     const isUnsent = await caseHeaders.selectNoSaveUsage(session.userId, caseId);
-    if (isUnsent && !wasTried(session, caseId)) {
+    // `select` does not find a case that is stored only for a kit check. Only the user can post such a case.
+    const isPosted = (await caseDetailFull.select(session.userId, caseId)) !== null;
+    if (isUnsent && isPosted && !wasTried(session, caseId)) {
       const sent = await uploadCase(session, caseId);
       const { result, notice } = sent;
       if (notice instanceof DeletedCase) throw notice;

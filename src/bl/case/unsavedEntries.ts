@@ -20,7 +20,6 @@ import {
   changeCase,
   currentCase,
   hasUnsavedEntries,
-  markCaseAsNotSaved,
   type OpenCase,
   surroundingsOf,
   type ViewGroup,
@@ -136,5 +135,6 @@ async function lay(entries: Entries, present: OpenCase): Promise<void> {
     if (hasChanged('productSystems')) present.assignedProdSystems = entries.assignedProdSystems;
     changeCase(present, entered, ...groups.filter((group) => !ofUsage.includes(group)));
   }
-  if (!isConfirmed) markCaseAsNotSaved(present);
+  // A kit check does not send the note, so the note of an unposted case is only in its entries.
+  if (!isConfirmed) changeCase(present, { notes: record.notes });
 }

@@ -26,16 +26,24 @@ function deletion(caseIds: string, values: readonly SqlValue[]): Steps {
   ].map((sql) => ({ sql, values }));
 }
 
-/** Selects the given cases, except for cases with an unsent photo. The user can open such a photo only in its case. */
-const withoutPhotos = `
+/**
+ * Selects the given cases, except for
+ *
+ * - cases with an unsent photo, because the user can open such a photo only in its case.
+ * - new cases that the user has not posted, but sent for a kit check. They are missing in the server's lists.
+ */
+const removable = `
   SELECT value FROM json_each(?2)
-  WHERE value NOT IN (SELECT caseId FROM waitingPhotos WHERE userId = ?1 AND isSent = 0)`;
+  WHERE value NOT IN (SELECT caseId FROM waitingPhotos WHERE userId = ?1 AND isSent = 0)
+    AND value NOT IN (
+      SELECT id FROM caseDetailFull
+      WHERE userId = ?1 AND isConfirmed = 0 AND id IN (SELECT caseId FROM caseEntries WHERE userId = ?1))`;
 
 export async function removeCases(userId: Id, caseIds: readonly Id[]): Promise<void> {
   if (caseIds.length === 0) return;
   await executeTransaction('customer', () => {
     const deletable = caseIds.filter((id) => !isSameId(id, caseInUse.id()));
-    return deletion(withoutPhotos, [userId, idList(deletable)]);
+    return deletion(removable, [userId, idList(deletable)]);
   });
 }
 

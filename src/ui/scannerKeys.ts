@@ -9,6 +9,7 @@
  */
 import { areFieldsCovered } from '../core/dialogs.ts';
 import { playBeside } from '../platform/sounds.ts';
+import { endsScan, noteKey } from './typingSpeed.ts';
 
 /** The field that gets a scan while no field has the focus. */
 const scanField = '.page.current input[data-takes-scans="always"]';
@@ -17,27 +18,6 @@ const textFields = 'textarea, input:not([type="checkbox"], [type="radio"])';
 
 /** If a scanner sends a second Enter within this time (in milliseconds), the second Enter does not press a button. */
 const secondEnterTime = 100;
-
-/** The longest time between two keys of a scanner, in milliseconds. Users type more slowly. */
-const longestGap = 50;
-
-/** The number of characters since the last longer pause, and the time of the last character. */
-const fastKeys = { length: 0, last: 0 };
-
-/** True if a scanner has typed the last characters, and has not ended its text with Enter. */
-const isByScanner = () => fastKeys.length > 1;
-
-/** True if the key ends a scan. After a text that the user has typed, Tab only moves the focus. */
-export const endsScan = ({ key, timeStamp }: KeyboardEvent): boolean =>
-  key === 'Enter' || (key === 'Tab' && isByScanner() && timeStamp - fastKeys.last < longestGap);
-
-/** `isText` is false if the key is not a character of a text. */
-function countFastKeys({ key, timeStamp }: KeyboardEvent, isText: boolean): void {
-  if (key === 'Enter') fastKeys.length = 0;
-  if (!isText) return;
-  fastKeys.length = timeStamp - fastKeys.last < longestGap ? fastKeys.length + 1 : 1;
-  fastKeys.last = timeStamp;
-}
 
 /** True from the first character of a text until Enter. A tap, Tab or an arrow key also ends the text. */
 let isTyping = false;
@@ -63,26 +43,6 @@ function dropCutText(): void {
   if (!begun || !isCut) return;
   begun.field.value = begun.before;
   begun.field.dispatchEvent(new Event('input', { bubbles: true }));
-}
-
-/**
- * Resolves with true if a scanner is still typing. The text in its field is then incomplete, for example a lot without
- * its last characters. Call this when the user taps a button that adds the text.
- */
-export async function isScanCut(): Promise<boolean> {
-  if (!isByScanner()) return false;
-  return new Promise((resolve) => {
-    const listening = new AbortController();
-    const end = (isCut: boolean) => {
-      listening.abort();
-      resolve(isCut);
-    };
-    const onKey = ({ key }: KeyboardEvent) => {
-      if (key.length === 1 || key === 'Enter' || key === 'Tab') end(key.length === 1);
-    };
-    document.addEventListener('keydown', onKey, { capture: true, signal: listening.signal });
-    setTimeout(() => end(false), 2 * longestGap);
-  });
 }
 
 function onKeyDown(event: KeyboardEvent): void {
@@ -111,7 +71,7 @@ function onKeyDown(event: KeyboardEvent): void {
     if (document.activeElement instanceof HTMLSelectElement) event.preventDefault();
   }
   if (isText && !isTyping) beginText(document.activeElement);
-  countFastKeys(event, isText);
+  noteKey(event, isText);
   endedAt = isEnter && isTyping ? timeStamp : Number.NEGATIVE_INFINITY;
   // Ignore arrow keys with Alt, because scanners type some characters as Alt and keys of the number pad.
   const hasGoneOn = key === 'Tab' || (key.startsWith('Arrow') && !altKey && !isInField);

@@ -134,6 +134,22 @@ test('adds each barcode of a scanner that types Tab instead of Enter', async ({ 
     await expect(lines.nth(index)).toContainText(items[name]?.catNum ?? 'no number');
 });
 
+test('never adds a scan to a text that the user has typed without pressing Enter', async ({ page }) => {
+  await openScanPage(page);
+  const number = page.locator('#txtUsageCatalog');
+  const catNum = items[2]?.catNum ?? '';
+  await scan(page, barcode(2).slice(0, 16));
+  await expect(number).toHaveValue(catNum);
+  await page.locator('#txtUsageLotCode').fill('24A7');
+  await page.waitForTimeout(600);
+  await typeFast(page, barcode(3), 'Tab');
+  await expect(page.locator('#ulUsageCatalogs .line')).toHaveText([/ L3\s/]);
+  await expect(page.locator('.refusal')).toHaveText([
+    `${catNum} was not added: its lot code is missing.`,
+    '24A7 was typed, but not added.',
+  ]);
+});
+
 test('records no incomplete lot if the user taps a button while the scanner is still typing', async ({
   page,
 }) => {

@@ -8,11 +8,12 @@ import { inTurn } from '../../bl/inTurn.ts';
 import { type EnteredTexts, isWholeItem, noTexts, type ScanOutcome } from '../../bl/scans/scannedItem.ts';
 import { tryCatch } from '../../core/dialogs.ts';
 import { label } from '../../core/labels.ts';
+import { message } from '../../core/messages.ts';
 import { toastMsg } from '../../core/toastMsg.ts';
 import { isBarcode, namesItem, readScan } from '../../external/barcodes.ts';
 import { playBeside } from '../../platform/sounds.ts';
 import { textField } from '../fields.ts';
-import { endsScan, isScanCut } from '../scannerKeys.ts';
+import { endsScan, isScanCut, separateScan } from '../typingSpeed.ts';
 import { scanAnswers, writtenText } from './answers.ts';
 import { scanPairs } from './scanPairs.ts';
 import {
@@ -132,6 +133,18 @@ export function scanFields<Subject>(description: Description<Subject>) {
     });
   }
 
+  /**
+   * Removes a text that the user has typed into the field, but not added before the scan. Otherwise, the typed text and
+   * the scan would become one wrong lot.
+   */
+  function dropTyped(field: Field): void {
+    const { texts } = state();
+    const { typed, scan } = separateScan(texts[field]);
+    if (typed.trim() === '') return;
+    change({ texts: { ...texts, [field]: scan } });
+    pairs.callAttention(message('msgTypedNotEntered', typed));
+  }
+
   async function onEnter(field: Field): Promise<void> {
     const entered = subject();
     if (entered === undefined) return;
@@ -210,6 +223,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
         if (!endsScan(event)) return;
         // The browser would move the focus to the next field.
         if (event.key === 'Tab') event.preventDefault();
+        dropTyped(name);
         void tryCatch(() => onEnter(name));
       };
       // Do not draw the page again, because nothing else on the page depends on this text.

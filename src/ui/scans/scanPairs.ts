@@ -128,6 +128,7 @@ export function scanPairs<Subject>(
       if (text.toUpperCase() === scanned.first?.name) setScanned({ made: scanned.made });
     },
 
+    callAttention,
     takeEntry,
     read,
 

@@ -242,7 +242,7 @@ test('recognises a label that is scanned while the field for RFID tags has the f
   const tag = async (text: string) => {
     await rfid.focus();
     await scan(page, text);
-    await expect(answer).toContainText(text);
+    await expect(answer).toHaveText(text);
     await expect(rfid).toBeFocused();
   };
   await tag('901');

@@ -67,6 +67,8 @@ async function submit(openCase: OpenCase, texts: EnteredTexts): Promise<ScanOutc
   const outcome = await store(openCase, { ...texts, quantity });
   // The user may have opened another case in the meantime.
   if (outcome.result !== 'written' || scanPage.record.openCase !== openCase) return outcome;
+  // An RFID tag that is in no kit and no stock has no catalog number. Two such tags can be different items.
+  if (!outcome.item.catalog) return outcome;
   const alike = scanPage.record.lines.filter((line) => itemOf(line) === itemOf(outcome.item));
   return { ...outcome, total: alike.reduce((sum, line) => sum + line.quantity, 0) };
 }

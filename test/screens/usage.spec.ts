@@ -451,7 +451,7 @@ test('never adds a lot to the previous box if the user scans the lot before its 
   for (const text of ['+$LOT3LC', hibc(third), ']C110LOT4']) await scan(page, text);
   await expect(answered).toContainText('Lot Code LOT3');
   await scan(page, 'LOT5');
-  await expect(dialog(page)).toContainText('LOT5, Lot Code LOT4');
+  await expect(dialog(page)).toContainText('LOT5, Lot Code LOT4 This number is not in the catalog');
   await answer(page, 'No');
   await expect(refusals).toHaveText('LOT4 was not added: its catalog number is missing.');
   // The app also asks whether this number and the text before are on one box.
@@ -474,7 +474,7 @@ test('shows one message about a number that is not in the catalog, until the use
 }) => {
   await openScanPage(page);
   const warning = page.locator('.answer.doubtful');
-  for (const text of [/^TYPO, Lot Code L1\s/, /^TYPO, Lot Code L1, now \u00D72\s/]) {
+  for (const text of [/^TYPO, Lot Code L1\s+Added, but/, /^TYPO, Lot Code L1, now \u00D72\s/]) {
     await page.locator('#txtUsageCatalog').fill('typo');
     await page.locator('#txtUsageLotCode').fill('L1');
     await page.locator('#btnUsageSubmit').click();

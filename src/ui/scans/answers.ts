@@ -1,6 +1,6 @@
 /** Shows the result of each scan as a line on the page. The line about a refused scan stays until the user taps it. */
 import { html, nothing } from 'lit-html';
-import type { EnteredTexts, ScanOutcome } from '../../bl/scans/scannedItem.ts';
+import type { EnteredTexts, ScannedItem, ScanOutcome } from '../../bl/scans/scannedItem.ts';
 import { label } from '../../core/labels.ts';
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
@@ -13,13 +13,20 @@ import { type Answer, type EnteredItem, entryText, type ScanPlace } from './scan
 
 export type Written = Extract<ScanOutcome, { readonly result: 'written' }>;
 
-/** If the same item was added before, the text also contains the total, for example "now ×2". */
+const nameOfItem = ({ catalog, lotCode }: ScannedItem, rfid: string) =>
+  `${catalog.toUpperCase() || rfid}${lotCode && `, ${label('lbl_lot_code')} ${lotCode.toUpperCase()}`}`;
+
+const aboutItem = ({ description, isUnknown }: ScannedItem, ifUnknown: string) =>
+  description || (isUnknown ? message(ifUnknown) : '');
+
+/** Describes an item that may be added, for a question to the user. */
+export const itemText = (item: ScannedItem, rfid = ''): string =>
+  `${nameOfItem(item, rfid)}\n${aboutItem(item, 'msgUnknownNumber')}`.trim();
+
+/** Describes an added item. If the same item was added before, the text contains the total, for example "now ×2". */
 export function writtenText({ item, total = 1 }: Omit<Written, 'result'>, rfid = ''): string {
-  const { catalog, lotCode, description, isUnknown } = item;
-  const lot = lotCode && `, ${label('lbl_lot_code')} ${lotCode.toUpperCase()}`;
   const times = total > 1 ? `, ${message('msgNowCounted', total)}` : '';
-  const about = description || (isUnknown ? message('msgUnknownNumber') : '');
-  return `${catalog.toUpperCase() || rfid}${lot}${times}\n${about}`.trim();
+  return `${nameOfItem(item, rfid)}${times}\n${aboutItem(item, 'msgUnknownAdded')}`.trim();
 }
 
 const invalidSound = 'audio/beep-invalid.mp3';

@@ -5,7 +5,7 @@ import { identify, noTexts } from '../../bl/scans/scannedItem.ts';
 import { ask } from '../../core/dialogs.ts';
 import { message } from '../../core/messages.ts';
 import type { ItemTexts, ScanSettings } from '../../external/barcodes.ts';
-import { writtenText } from './answers.ts';
+import { itemText } from './answers.ts';
 import { entryText } from './scanRecord.ts';
 
 /** Names the item by its catalog number, lot and description. */
@@ -15,7 +15,7 @@ export async function nameImplant(
   unknownItem?: number,
 ): Promise<string> {
   const item = await identify(texts, settings, unknownItem).catch(() => undefined);
-  return item ? writtenText({ item }) : entryText({ ...noTexts, ...texts });
+  return item ? itemText(item) : entryText({ ...noTexts, ...texts });
 }
 
 /** `isBesideFields` is true if the user can continue to scan while the question is open. */

@@ -11,7 +11,7 @@ import type { NumberedError } from '../../core/NumberedError.ts';
 import { pageFramework } from '../../core/pageFramework.ts';
 import { currentSession } from '../../database/session/currentSession.ts';
 import { isBarcode } from '../../external/barcodes.ts';
-import { type Answers, writtenText } from './answers.ts';
+import { type Answers, itemText } from './answers.ts';
 import { entryText, type ScanPlace } from './scanRecord.ts';
 
 /** Stores `notice` until the user answers, because the phone may close the app before. */
@@ -36,7 +36,7 @@ export async function isMeant<Subject>(
   const isTag = rfid !== '' && !catalog && !lot;
   const known = isTag ? item : item && (await findInCatalog(item));
   const isHere = pageFramework.currentPage !== 'login';
-  const text = known && message('msgEnterTyped', writtenText({ item: known }, rfid));
+  const text = known && message('msgEnterTyped', itemText(known, rfid));
   const refusal = message(known ? 'msgTypedNotEntered' : 'msgNotInCatalog', entryText(entry));
   const answer = text && isHere ? await askOrKeep(text, refusalOf(entered, refusal)) : -1;
   // The item is not in the catalog, or the user was signed out before answering.

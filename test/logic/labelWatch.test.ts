@@ -242,6 +242,7 @@ test.each<[string, sight: readonly FoundCode[], words: string]>([
   ],
   ['the label is at the edge', lay([[], [], [whole('VPK-F03', 'LB')]]), 'into the ring'],
   ['the date on the label is impossible', misread, 'cannot be read'],
+  ['the lot is not in sight', itemAlone, 'VPK-F03 is not added yet: scan its lot code.'],
   ['the lot is far from the catalog number', [...itemAlone, ...otherLot], 'VPK-F03: Now hold the ring over'],
 ])('tells the user why no label is added: %s', async (_, sight, words) => {
   // Readers do not find a barcode in every picture.

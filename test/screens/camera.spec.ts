@@ -72,7 +72,7 @@ test('records one unit after another with the camera, also after the app was in 
   await expect(answers).toHaveCount(5);
   // A lot that appears a second after the number can be on the next box, so the app asks the user.
   await show([[item(number(6))]]);
-  await expect(view.locator('#cameraPrompt')).toContainText(number(6));
+  await expect(view.locator('#cameraPrompt')).toHaveText(`Lot Code of ${number(6)}`);
   await show([]);
   await page.waitForTimeout(1000);
   await show([[lot('CAM6')]]);

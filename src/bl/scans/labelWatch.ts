@@ -71,8 +71,13 @@ export interface LabelWatch {
 }
 
 const isItem = ({ says }: Label) => says === 'item' || says === 'text';
-const wordsFor = ({ says, leftOut, catalog, lotCode }: Label) =>
-  says === 'lot' ? message('msgLotWithoutItem', lotCode) : (leftOut ?? message('msgItemWithoutLot', catalog));
+
+const say =
+  (ofLot: string, ofNumber: string) =>
+  ({ says, leftOut, catalog, lotCode }: Label) =>
+    says === 'lot' ? message(ofLot, lotCode) : (leftOut ?? message(ofNumber, catalog));
+const waitingText = say('msgLotIsEarly', 'msgItemIsEarly');
+const missedText = say('msgLotWithoutItem', 'msgItemWithoutLot');
 
 /**
  * Returns the label whose barcodes are clearly nearest to the middle of the picture. The barcodes need not be in the
@@ -216,7 +221,7 @@ export function createLabelWatch(
   }
 
   const reasonOf = ({ label }: Held) =>
-    isLotApart ? message('msgLotApart', label.catalog) : wordsFor(label);
+    isLotApart ? message('msgLotApart', label.catalog) : waitingText(label);
 
   /** Returns the key of a message, or an empty text if it is clear which label the user means. */
   function misaimOf(labels: readonly Label[], middle: Label | undefined): string {
@@ -294,7 +299,7 @@ export function createLabelWatch(
       if (last && isItem(last)) missed = [...missed, last];
       else drop();
       const isAlone = held?.strangeTexts.size === 0 && isMakersNumber(last?.texts.catalog ?? '', settings);
-      const words = missed.filter((one) => !isAlone || one !== last).map(wordsFor);
+      const words = missed.filter((one) => !isAlone || one !== last).map(missedText);
       return { missed: [...new Set(words)], ...(last && isAlone && { alone: last.texts }) };
     },
   };

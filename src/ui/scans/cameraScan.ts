@@ -64,7 +64,7 @@ export async function scanWithCamera(scans: CameraScans): Promise<void> {
   await openCameraView({
     words() {
       const { waiting, ...advice } = watch.advice();
-      const prompt = waiting ? `${label('lbl_lot_code')}: ${waiting}` : label('lbl_catalog_number');
+      const prompt = waiting ? message('msgLotOf', waiting) : label('lbl_catalog_number');
       return { prompt, ...advice };
     },
     async onPicture(picture, now) {

@@ -50,7 +50,7 @@ test.each<[string, Barcode, number, words: string]>([
     gtin,
   ],
   ['an item without its lot', item('VPK-F03'), 2027, 'VPK-F03 was not added'],
-  ['a number in a plain barcode', plain('240-7'), 2027, '240-7'],
+  ['a number in a plain barcode', plain('240-7'), 2027, '240-7 was not added: the other barcode'],
 ])('ends the scanning with a message about %s', async (_, code, number, words) => {
   await expect(show([code])).rejects.toMatchObject({ number, text: expect.stringContaining(words) });
   expect(entered).toEqual([]);

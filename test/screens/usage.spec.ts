@@ -299,7 +299,7 @@ test('never takes a plain catalog number for a lot or a tag, and never adds it t
   await scan(page, 'Q12');
   await scan(page, barcode(5, 'LOT5'));
   await unit(items[5]?.catNum ?? '', 'LOT5');
-  await expect(page.locator('.refusal').first()).toContainText('Q12 was not added');
+  await expect(page.locator('.refusal').first()).toContainText('Q12 was not added: the other barcode');
 
   await page.locator('#txtRFIDNUmber').focus();
   await waitFor(third);

@@ -73,11 +73,13 @@ export interface LabelWatch {
 const isItem = ({ says }: Label) => says === 'item' || says === 'text';
 
 const say =
-  (ofLot: string, ofNumber: string) =>
+  (ofLot: string, ofNumber: string, ofText = ofNumber) =>
   ({ says, leftOut, catalog, lotCode }: Label) =>
-    says === 'lot' ? message(ofLot, lotCode) : (leftOut ?? message(ofNumber, catalog));
+    says === 'lot'
+      ? message(ofLot, lotCode)
+      : (leftOut ?? message(says === 'text' ? ofText : ofNumber, catalog));
 const waitingText = say('msgLotIsEarly', 'msgItemIsEarly');
-const missedText = say('msgLotWithoutItem', 'msgItemWithoutLot');
+const missedText = say('msgLotWithoutItem', 'msgItemWithoutLot', 'msgOtherBarcodeMissing');
 
 /**
  * Returns the label whose barcodes are clearly nearest to the middle of the picture. The barcodes need not be in the

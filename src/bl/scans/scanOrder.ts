@@ -51,7 +51,7 @@ export const textsOf = ({ number, lot }: Implant) => ({ catalog: number.text, lo
 export interface Step {
   readonly next: Scanned;
   readonly implant?: Implant;
-  /** Scans that are not added, because their lot or number is missing. Plain texts are reported as numbers. */
+  /** Scans that are not added, because their lot or number is missing. */
   readonly alone?: readonly Scan[];
   /** The scan that began a box, if this barcode is usually scanned second. */
   readonly early?: Scan;

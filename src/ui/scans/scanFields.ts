@@ -188,7 +188,7 @@ export function scanFields<Subject>(description: Description<Subject>) {
     const { catalog, lot, rfid } = entry;
     const isWhole = lot !== '' || isWholeItem(catalog, settings());
     // A lot without its last characters would be a wrong lot.
-    if (!rfid && (!isWhole || (await isCut))) return pairs.refuseAlone(entered, catalog || lot);
+    if (!rfid && (!isWhole || (await isCut))) return pairs.refuseAlone(entered, entry);
     if (!(await isMeant(entered, entry, answers, description))) return;
     const outcome = await submitLast(entered, entry);
     if (outcome.result === 'written') toastMsg.showMsg(writtenText(outcome, rfid));

@@ -15,10 +15,14 @@ import { isTyped, itemFields, type ScanPlace, type ScanRecord } from './scanReco
 
 const fieldOf = ({ kind }: Scan) => (kind === 'lot' ? 'lot' : 'catalog');
 
-const say = (ofLot: string, ofNumber: string) => (scan: Scan) =>
-  message(scan.kind === 'lot' ? ofLot : ofNumber, scan.name);
+const say =
+  (ofLot: string, ofNumber: string, ofText = ofNumber) =>
+  ({ kind, name }: Scan) => {
+    const texts: Partial<Record<Scan['kind'], string>> = { lot: ofLot, text: ofText };
+    return message(texts[kind] ?? ofNumber, name);
+  };
 const earlyText = say('msgLotIsEarly', 'msgItemIsEarly');
-const aloneText = say('msgLotWithoutItem', 'msgItemWithoutLot');
+const aloneText = say('msgLotWithoutItem', 'msgItemWithoutLot', 'msgOtherBarcodeMissing');
 const twiceText = say('msgItemScannedTwice', 'msgItemScannedTwice');
 
 export function scanPairs<Subject>(
@@ -141,13 +145,13 @@ export function scanPairs<Subject>(
     /** Returns the catalog number and the lot once both were scanned. */
     add: (entered: Subject, scan: Scan) => follow(entered, take(scan, scanned, scannerOptions.isLotFirst)),
 
-    /**
-     * Reports that an item was not added, because its lot or its catalog number is missing. `text` is the part that was
-     * entered.
-     */
-    async refuseAlone(entered: Subject, text: string): Promise<void> {
-      const scan = await read(entered, text);
-      if (scan.kind !== 'refused') refuse(entered, aloneText(scan));
+    /** Reports that an entry was not added, because its lot or its catalog number is missing. */
+    async refuseAlone(entered: Subject, { catalog, lot }: ItemTexts): Promise<void> {
+      const scan = await read(entered, catalog || lot);
+      if (scan.kind === 'refused') return;
+      // The field shows whether a plain text is a number or a lot.
+      const kind = scan.kind !== 'text' ? scan.kind : catalog ? 'number' : 'lot';
+      refuse(entered, aloneText({ ...scan, kind }));
     },
 
     /**

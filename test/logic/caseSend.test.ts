@@ -639,7 +639,7 @@ test.each([
   expect(openCase.isUnsaved).toBe(signee !== undefined);
   expect(await sendMarked()).toBeUndefined();
   expect(onServer).toMatchObject({ accountSignature: signee && { name: signee } });
-  expect(told).toEqual(signee ? [] : [expect.stringContaining('changed since Dr Signer signed')]);
+  expect(told).toEqual(signee ? [] : [expect.stringContaining('signature of Dr Signer was deleted')]);
 });
 
 test('removes the changes since the case was opened or stored when the user discards them', async () => {

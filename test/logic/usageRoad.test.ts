@@ -299,7 +299,7 @@ test.each([
   };
   for (const step of steps) await go[step]();
   expect((await readSignature(openCase, 'account')).name).toBe(isKept ? 'Dr. Hart' : '');
-  expect(told).toEqual(isKept ? [] : [expect.stringContaining('changed since Dr. Hart signed')]);
+  expect(told).toEqual(isKept ? [] : [expect.stringContaining('signature of Dr. Hart was deleted')]);
   currentCase.close();
   await sendMarked();
   expect(onServer.accountSignature?.name).toBe(isKept ? 'Dr. Hart' : undefined);

@@ -350,7 +350,7 @@ function findLostPlans({ entries, notes, signers, log }: Walked, isTold: (thing:
       (name) =>
         name !== onServer.accountSignature?.name &&
         !log.includes(`signature of ${name} was not saved`) &&
-        !log.includes(`${name} signed. Please ask for a new signature`),
+        !log.includes(`signature of ${name} was deleted`),
     ),
   ];
 }

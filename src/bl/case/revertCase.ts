@@ -34,7 +34,7 @@ export async function revertCase(openCase: OpenCase): Promise<void> {
         ...caseHeaders.steps.updateNoSave(userId, id, id, openCase.wasUnsaved ? '*' : ''),
       ]),
     );
-    const lost = [...signedUnsaved.values()].map((name) => message('msgSignedForOtherUsage', name));
+    const lost = [...signedUnsaved.values()].map((name) => message('msgSignatureDeleted', name));
     if (lost.length > 0) {
       void onScreen.notice.raise(new NumberedError(undefined, `${nameCase(id)}: ${lost.join('\n')}`));
     }

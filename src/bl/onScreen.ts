@@ -22,8 +22,8 @@ export const onScreen = {
    */
   question: signal<[question: Question, answered: (position: number) => unknown]>(),
 
-  /** Raised to read the case list again: a case was deleted, or saving a case took longer than expected. */
-  casesRemoved: signal(),
+  /** Raised if cases or their marks have changed while the case list may be open. The case list is then read again. */
+  caseListOutdated: signal(),
 
   /** Raised when the user is signed out after a long time without a touch. The value is the number of the message. */
   timedOut: signal<[number: number]>(),

@@ -383,7 +383,10 @@ test('keeps unsent units of a refused case, and names them to the user at each s
   await refuse();
   await sendMarked();
   expect(isAsked).toHaveBeenCalledTimes(2);
+  const refreshList = vi.fn();
+  onScreen.caseListOutdated.listen(refreshList);
   await answer(0);
+  expect(refreshList).toHaveBeenCalled();
   expect(await local()).toMatchObject([{ noSave: '', units: Number(units) - 1, unsentUnits: 0 }]);
 });
 

@@ -40,7 +40,7 @@ async function ask({ userId, sessionId }: Session, caseId: number): Promise<void
     await onScreen.question.raise({ text, isDestructive: true }, async (position) => {
       if (position > 0) return keptCases.add(userId, caseId);
       await removeDeletedCase(userId, caseId);
-      await onScreen.casesRemoved.raise();
+      await onScreen.caseListOutdated.raise();
     });
   } finally {
     asking.delete(caseId);

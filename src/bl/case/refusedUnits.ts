@@ -35,7 +35,8 @@ export async function askAboutRefusedUnits(
     if (position !== 0 || !(await giveUpRefused(session, caseId))) return;
     const openCase = currentCase.get();
     if (openCase?.id !== caseId) {
-      await downloadCase(caseId);
+      // The case list still shows the "*" of the case.
+      await downloadCase(caseId).finally(() => onScreen.caseListOutdated.raise());
       return;
     }
     markCaseAsSaved(openCase);

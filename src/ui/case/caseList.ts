@@ -260,7 +260,7 @@ export const caseListPage: Page<CaseList> = page({
   leave,
 });
 
-onScreen.casesRemoved.listen(showRefreshed);
+onScreen.caseListOutdated.listen(showRefreshed);
 onScreen.signedOut.listen(() => {
   left = undefined;
   beforeSearch = undefined;

@@ -80,7 +80,7 @@ export function saveAndTell(openCase: OpenCase, isAwaited: () => boolean): Promi
       const { result, notice, refresh } = await saveCase(openCase, 'post', obstacle);
       refresh?.catch(notify);
       // Update the case list, which still shows the "*" and the former number of the case.
-      if (!isAwaited()) void onScreen.casesRemoved.raise();
+      if (!isAwaited()) void onScreen.caseListOutdated.raise();
       if (notice instanceof DeletedCase) await askWhenLeft(openCase);
       else if (notice) await tellOfWork(noticeOfCase(notice, openCase.id, result));
       if (result === 'sent' && isForPresentUser()) tellSuccess(openCase.id);

@@ -12,8 +12,8 @@ import { toastMsg } from '../core/toastMsg.ts';
 import type { UnreadNotice } from '../database/case/unreadNotices.ts';
 import { currentSession, isSameUser, type User } from '../database/session/currentSession.ts';
 
-/** `onRead` is called when the user has tapped the line to remove it. */
-export type ShowLine = (told: string | NumberedError, onRead?: () => unknown) => unknown;
+/** Returns a function that removes the line. `onRead` is called when the user has tapped the line to remove it. */
+export type ShowLine = (told: string | NumberedError, onRead?: () => unknown) => () => void;
 
 let showLine: ShowLine | undefined;
 
@@ -28,10 +28,11 @@ export async function notify(error: unknown, onRead?: () => unknown): Promise<vo
   else if (await showError(error)) await onRead?.();
 }
 
-/** Shows a text that the user does not have to confirm. */
-export function tellInPassing(text: string): void {
-  if (showLine) showLine(text);
-  else toastMsg.showMsg(text);
+/** Shows a text that the user does not have to confirm. Returns a function that removes the text. */
+export function tellInPassing(text: string): () => void {
+  if (showLine) return showLine(text);
+  toastMsg.showMsg(text);
+  return () => toastMsg.withdraw(text);
 }
 
 function withSubject(subject: string, error: unknown): unknown {

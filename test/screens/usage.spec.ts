@@ -80,6 +80,8 @@ test.describe('if the network is lost', () => {
     await scan(page, barcode(3));
     await scan(page, barcode(4));
     await expect(page.locator('.answer.news')).toHaveText('Network connection failed.');
+    await page.context().setOffline(false);
+    await expect(page.locator('.answer.news')).toHaveCount(0);
   }
 
   for (const [id, open] of Object.entries(pages)) {

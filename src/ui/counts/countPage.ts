@@ -162,8 +162,8 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
 
   /** The message of the last commit. */
   let told = '';
-  /** The last warning about unsent units, by the id of the place. */
-  const warnings = new Map<number, string>();
+  /** For each id of a place, a function that removes the last warning about unsent units. */
+  const withdrawWarning = new Map<number, () => void>();
 
   /** When the result arrives, the user may be on another page, or signed out. */
   const commitCount = (place: CountedPlace) =>
@@ -173,7 +173,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
         // Remove the hint how to commit, and the message about the last commit, which may begin with the name of the
         // place.
         for (const text of [told, `${place.name}: ${told}`, howToSend()]) fields.withdraw(text);
-        toastMsg.withdraw(warnings.get(place.id) ?? '');
+        withdrawWarning.get(place.id)?.();
         const sending = commit(place, () => tryCatch(load));
         self.draw();
         const uncover = cover(undefined, undefined, () => message('msgCountOnItsWay', place.name));
@@ -213,8 +213,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     const { unsent } = await getTotals(place.id);
     if (unsent === 0) return;
     const warning = `${message('msgCountNotCommitted', place.name, unsent)} ${howToSend()}`;
-    warnings.set(place.id, warning);
-    tellInPassing(warning);
+    withdrawWarning.set(place.id, tellInPassing(warning));
   }
 
   /** If a unit was typed but not submitted, asks the user whether to store it. Then warns about unsent units. */

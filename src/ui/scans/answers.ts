@@ -46,9 +46,13 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
     change([added, ...given().filter((one) => one.kind !== 'entered' && !isSame(one))]);
   }
 
-  function answer(told: string | NumberedError, kind: Answer['kind'], onRead?: Answer['onRead']): void {
+  const withdraw = (text: string) => change(given().filter((one) => one.text !== text));
+
+  /** Returns a function that removes the line. */
+  function answer(told: string | NumberedError, kind: Answer['kind'], onRead?: Answer['onRead']): () => void {
     const { text, number } = typeof told === 'string' ? { text: told } : told;
     add({ text, number, kind, onRead });
+    return () => withdraw(text);
   }
 
   /** Returns the message about a refused scan for a user who has left the page. */
@@ -93,7 +97,7 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
     refuse,
     refusalOf,
     tell,
-    withdraw: (text: string) => change(given().filter((one) => one.text !== text)),
+    withdraw,
 
     /** Removes the lines about items that no longer exist. */
     async forgetUnless(isThere: (item: EnteredItem) => boolean | Promise<boolean>): Promise<void> {

@@ -45,6 +45,9 @@ async function showBuildNumber(): Promise<void> {
 const isEntering = () =>
   screens.some((screen) => pageFramework.openPages.includes(screen.id) && screen.isEntering());
 
+/** Removes the message that the network is lost. */
+let withdrawLoss = () => {};
+
 /**
  * Signs the user out when the network is lost, because the pages may show outdated data. Users who are working on a
  * case or a count, or entering something else, stay signed in. Their work can be saved on the device.
@@ -54,7 +57,7 @@ function endWithoutNetwork(): void {
   if (!idleTimeout.enabled) return;
   const text = message('msg.device.offline');
   if (currentCase.get() || isEntering()) {
-    tellInPassing(text);
+    withdrawLoss = tellInPassing(text);
     return;
   }
   returnToSignIn(2097, text);
@@ -66,12 +69,15 @@ async function onDeviceReady(pages: HTMLElement): Promise<void> {
   swallowBackKey();
   if (onDevice) {
     requestPermissions().catch((refusal: unknown) => log('A permission is not turned on', refusal));
-    onOnline(checkConnection);
     onResume(idleTimeout.onResume);
   } else {
     logFlags.isEnabled = true;
   }
   onNetworkLost(endWithoutNetwork);
+  onOnline(() => {
+    withdrawLoss();
+    checkConnection();
+  });
   if ((await startDatabases()) === 'openElsewhere') {
     showOpenElsewhere(pages);
     return;

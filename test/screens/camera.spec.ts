@@ -49,12 +49,17 @@ test('records one unit after another with the camera, also after the app was in 
   await page.locator('#usage_newEntry_Camera_Cat').click();
   const view = page.locator('dialog.camera');
   const answers = view.locator('.answer');
-  await show([[item(number(1)), lot('CAM1')]]);
+  // A small phone must show the whole hint, even below a long result.
+  await page.setViewportSize({ width: 360, height: 640 });
+  const longLot = lot('CAM1-2345678');
+  await show([[item(number(1)), longLot]]);
   await expect(answers).toHaveCount(1);
-  await expect(view.locator('.answers')).toContainText(`${number(1)} is added. To add another`);
+  const hint = view.locator('.takeAway');
+  await expect(hint).toContainText(`${number(1)} is added. For another one`);
+  await expect(hint).toBeInViewport({ ratio: 1 });
   // The app cannot know which of the two lots belongs to the number, and waits until only one lot is in view.
   const upper = [lotAlone('CAM2'), item(number(2))];
-  await show([upper, [lot('CAM1')]]);
+  await show([upper, [longLot]]);
   await expect(view.locator('.reason')).toContainText(number(2));
   await show([upper]);
   await expect(answers).toHaveCount(2);

@@ -7,12 +7,19 @@
  * - Add the column in `database/schema/caseTables.ts`, and its type in `database/case/caseRecords.ts`.
  * - Add the field to `CaseRecord` in `openCase.ts`, and describe it here. The field is then downloaded, opened and
  *   stored.
- * - Send the field in `synchronization/case/uploadedCase.ts`, and show it in `ui/case/caseFields.ts`.
+ * - Send the field: add its parameter in `synchronization/services.ts`, and its value in
+ *   `synchronization/case/uploadedCase.ts`.
  * - Add the field to the sample company, in `devserver/data/surgicalCase.ts` and `devserver/services/`.
+ * - Add an entry for the field in `test/logic/caseRoad.test.ts`.
  *
- * The compiler reports what is missing there and in `test/logic/caseRoad.test.ts`. The compiler does not check three
- * other places: `synchronization/case/planFields.ts` protects somebody else's change of the field, `newCase.ts` copies
- * the field, and `lockedFields.ts` locks it.
+ * Once the field is in `CaseRecord`, the compiler reports a missing description and a missing entry in the test. The
+ * test fails until the other steps above are done. Neither the compiler nor a test reports these steps if they are
+ * missing:
+ *
+ * - Show the field in `ui/case/caseFields.ts`. Its label is in `bundle/ApplicationResources_en.properties`.
+ * - Protect somebody else's change of the field in `synchronization/case/planFields.ts`.
+ * - If the field can be locked, add it to `CaseField` in `statusRules.ts`, and to the lists in `lockedFields.ts`.
+ * - If a copied case must have the same value, copy the field in `newCase.ts`.
  */
 import { packDate, packedDay, unpackDate } from '../../core/dates.ts';
 import type { Id } from '../../core/id.ts';

@@ -1,9 +1,16 @@
 /**
  * Tables for the settings of a branch and of its companies.
  *
- * To add a setting of a branch, also add it to `database/settings/settings.ts`: to `branchColumns` if the server sends
- * the setting for each branch, or to `manufacturerColumns` if the server sends it for the manufacturer. Then add its
- * default to `bl/settings/customerSettings.ts`. Code that works on a case reads the setting from `openCase.settings`.
+ * To add a setting of a branch:
+ *
+ * - Add the column here.
+ * - Add the setting to `database/settings/settings.ts`: to `branchColumns` if the server sends the setting for each
+ *   branch, or to `manufacturerColumns` if the server sends it for the manufacturer.
+ * - Add its default to `bl/settings/customerSettings.ts`.
+ * - If each case needs the value of its own branch, add the setting to `branchFields` in `bl/settings/appSettings.ts`.
+ *   Otherwise, all cases get the value of the user's own branch.
+ *
+ * Code that works on a case reads the setting from `openCase.settings`.
  */
 
 /** The settings of a branch. */

@@ -35,8 +35,10 @@ export async function askAboutRefusedUnits(
     if (position !== 0 || !(await giveUpRefused(session, caseId))) return;
     const openCase = currentCase.get();
     if (openCase?.id !== caseId) {
-      // The case list still shows the "*" of the case.
-      await downloadCase(caseId).finally(() => onScreen.caseListOutdated.raise());
+      // Remove the "*" from the case list at once, because the download can take long.
+      void onScreen.caseListOutdated.raise();
+      await downloadCase(caseId);
+      void onScreen.caseListOutdated.raise();
       return;
     }
     markCaseAsSaved(openCase);

@@ -213,6 +213,7 @@ export function countPage<Unit extends CountedUnit & Partial<ScannedUnit>>(
     const { unsent } = await getTotals(place.id);
     if (unsent === 0) return;
     const warning = `${message('msgCountNotCommitted', place.name, unsent)} ${howToSend()}`;
+    withdrawWarning.get(place.id)?.();
     withdrawWarning.set(place.id, tellInPassing(warning));
   }
 

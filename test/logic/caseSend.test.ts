@@ -242,12 +242,14 @@ test('does not send a new case again while the server may still be storing it', 
 test.each<[string, patients: readonly [string, string], faults: Record<string, object>]>([
   ['its answer was lost', ['A', 'B'], { updateCaseHeaderNewV2: { drop: 'before' } }],
   ['its answer was lost, and no patient is entered', ['', ''], { updateCaseHeaderNewV2: { drop: 'before' } }],
+  ['the server did not tell which cases it has', ['', ''], { getCaseHeadersSchedule: { drop: 'before' } }],
   [
+    // The server can then answer with empty lists.
     'the session had ended',
     ['', ''],
     {
       getCaseHeadersSchedule: { body: [] },
-      getCaseStatusCodes: { body: [], times: 2 },
+      getCaseStatusCodes: { body: [] },
       updateCaseHeaderNewV2: { body: [] },
     },
   ],

@@ -3,8 +3,9 @@ import { expect, test } from 'vitest';
 import { Engine } from '../../src/database/engine.ts';
 import { loadSqlite } from '../../src/database/sqlite.ts';
 
-// Never replace `earlierBuild.db` with a new file, because the databases on the users' phones stay as they are.
-test('reads a database file that an earlier build has written', async () => {
+// The file contains one small table. If this test fails, the app can no longer read the databases on the users' phones.
+// Then do not replace the file, but restore the settings in `engine.ts`.
+test('reads a database file with the encryption of earlier builds', async () => {
   const sqlite = await loadSqlite();
   const file = new Uint8Array(await readFile(new URL('earlierBuild.db', import.meta.url)));
   sqlite.capi.sqlite3_js_posix_create_file('/north', file);

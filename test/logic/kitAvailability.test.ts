@@ -1,5 +1,5 @@
 import dayjs from 'dayjs';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { interruptedVisit } from '../../src/bl/case/interruptedVisit.ts';
 import {
   canCheckKits,
@@ -178,6 +178,9 @@ test.each<[string, Interrupted]>([
     }
     currentCase.close();
     clock.isLater = true;
+    onTestFinished(() => {
+      clock.isLater = false;
+    });
     await interruptedVisit.signIn(currentSession.select());
     await loadingCaseFromTheServer('refresh');
     setUp.set({ ...defaultPreferences, appMode });
@@ -186,7 +189,6 @@ test.each<[string, Interrupted]>([
     const resumed = currentCase.get() as OpenCase;
     expect(isNewCase(resumed)).toBe(true);
     expect(await saveCase(resumed)).toMatchObject({ result: 'sent' });
-    clock.isLater = false;
     expect(company.company.sample.cases.get(resumed.id)?.notes.map(({ text }) => text)).toEqual(notes);
   },
 );

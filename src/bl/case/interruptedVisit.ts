@@ -69,7 +69,7 @@ async function bringUpToDate(caseId: number): Promise<number> {
   let storedId = caseId;
   const update = async () => {
     const isUnsent = await caseHeaders.selectNoSaveUsage(session.userId, caseId);
-    // `select` does not find a case that is stored only for a kit check. Only the user can post such a case.
+    // Do not send a case that is stored only for a kit check, because only the user may post it.
     const isPosted = (await caseDetailFull.select(session.userId, caseId)) !== null;
     if (isUnsent && isPosted && !wasTried(session, caseId)) {
       const sent = await uploadCase(session, caseId);

@@ -135,6 +135,6 @@ async function lay(entries: Entries, present: OpenCase): Promise<void> {
     if (hasChanged('productSystems')) present.assignedProdSystems = entries.assignedProdSystems;
     changeCase(present, entered, ...groups.filter((group) => !ofUsage.includes(group)));
   }
-  // A kit check does not send the note, so the note of an unposted case is only in its entries.
+  // A kit check does not send the note. So if the case is downloaded afterwards, only the entries contain the note.
   if (!isConfirmed) changeCase(present, { notes: record.notes });
 }

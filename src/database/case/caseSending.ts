@@ -36,7 +36,7 @@ export interface SentCase {
   readonly signer?: string | null;
   /** The patient, the requested product systems and the requested items, packed as one text. */
   readonly patient: string;
-  /** The ids of similar cases on the server that are certainly not this case. */
+  /** The ids of cases that the server had before this case was sent, or that are other new cases of this device. */
   readonly others: readonly number[];
   /**
    * The time, in milliseconds, at which the request ended without an answer. Undefined while the request is running.

@@ -30,7 +30,8 @@ function deletion(caseIds: string, values: readonly SqlValue[]): Steps {
  * Selects the given cases, except for
  *
  * - cases with an unsent photo, because the user can open such a photo only in its case.
- * - new cases that the user has not posted, but sent for a kit check. They are missing in the server's lists.
+ * - new cases that were only sent for a kit check, if the user can still continue them. They have unsaved entries, but
+ *   are missing in the server's lists.
  */
 const removable = `
   SELECT value FROM json_each(?2)

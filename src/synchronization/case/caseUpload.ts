@@ -4,7 +4,8 @@
  *
  * 1. If the server already has the case, the user's changes are added to the server's version, because the office may
  *    have changed the case.
- * 2. The case is sent. When the server has accepted the case, the device changes to the server's ids.
+ * 2. The case is sent. Before a new case is sent, the app asks the server which cases it has at that time. When the
+ *    server has accepted the case, the device changes to the server's ids.
  * 3. The other parts are sent, such as the usage. Then the mark is removed.
  */
 import { STATUS_CODE } from '../../core/enums.ts';

@@ -118,8 +118,8 @@ const requestAtTime = (
   });
 
 /**
- * Returns the ids of the cases that the server has at the time of a new case. Call this before the new case is sent.
- * The returned cases belong to other patients, even if they look like the new case.
+ * Returns the ids of the cases that the server already has at the time of a new case. Call this before the new case is
+ * sent. None of these cases is the new case, even if they look the same.
  */
 export async function requestOthers(session: SendingSession, stored: StoredCase): Promise<number[]> {
   const headers = await requestAtTime(session, stored);
@@ -128,7 +128,7 @@ export async function requestOthers(session: SendingSession, stored: StoredCase)
   return headers.map(({ id }) => Number(id));
 }
 
-/** `others`: the result of `requestOthers` for a new case. */
+/** `others`: the result of `requestOthers`. An empty list if the server already has the case. */
 export function toSentCase(stored: StoredCase, others: readonly number[]): SentCase {
   const { salesRepID, hospitalID, physicianID, physicianName, procTypeID, procDateTime, notes } = stored;
   return {

@@ -41,18 +41,18 @@ beforeEach(async () => {
 
 const gtin = '00012345600029';
 
-test.each<[string, Barcode, number, words: string]>([
-  ['a GTIN that is not in the catalog', ['gs1-128', `(01)${gtin}`], 2053, gtin],
+test.each<[string, Barcode, number, text: RegExp]>([
+  ['a GTIN that is not in the catalog', ['gs1-128', `(01)${gtin}`], 2053, new RegExp(gtin)],
   [
     'a GTIN that is not in the catalog, in a barcode with its lot',
     ['gs1-128', `(01)${gtin}(10)L7`],
     2053,
-    gtin,
+    new RegExp(gtin),
   ],
-  ['an item without its lot', item('VPK-F03'), 2027, 'VPK-F03 was not added'],
-  ['a number in a plain barcode', plain('240-7'), 2027, '240-7 was not added: the other barcode'],
-])('ends the scanning with a message about %s', async (_, code, number, words) => {
-  await expect(show([code])).rejects.toMatchObject({ number, text: expect.stringContaining(words) });
+  ['an item without its lot', item('VPK-F03'), 2027, /expecting Lot code.*\nVPK-F03 was not added/],
+  ['a number in a plain barcode', plain('240-7'), 2027, /^240-7 was not added: the other barcode/],
+])('ends the scanning with a message about %s', async (_, code, number, text) => {
+  await expect(show([code])).rejects.toMatchObject({ number, text: expect.stringMatching(text) });
   expect(entered).toEqual([]);
 });
 

@@ -263,6 +263,6 @@ test('adds an equal label after the same time on a phone that delivers only two 
 test('tells the user to take the added label away until an equal label can be added', async () => {
   const { entries, words } = await play(film([500, code], [500, []], [1500, code], [2000, []], [500, code]));
   expect(entries).toHaveLength(2);
-  const toldAt = words.filter(({ text }) => text.includes('VPK-F03 is added')).map(({ now }) => now);
+  const toldAt = words.filter(({ text }) => text.includes('To add another VPK-F03')).map(({ now }) => now);
   expect([toldAt[0], toldAt.findLast((now) => now < 4500)]).toEqual([100, 3800]);
 });

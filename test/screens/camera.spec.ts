@@ -55,7 +55,7 @@ test('records one unit after another with the camera, also after the app was in 
   await show([[item(number(1)), longLot]]);
   await expect(answers).toHaveCount(1);
   const hint = view.locator('.takeAway');
-  await expect(hint).toContainText(`${number(1)} is added. For another one`);
+  await expect(hint).toContainText(`To add another ${number(1)}`);
   await expect(hint).toBeInViewport({ ratio: 1 });
   // The app cannot know which of the two lots belongs to the number, and waits until only one lot is in view.
   const upper = [lotAlone('CAM2'), item(number(2))];

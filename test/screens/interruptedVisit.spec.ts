@@ -181,7 +181,7 @@ test('after the next sign-in, tells the user which scan was refused, and asks th
   const refused = (await page.locator('.answer').textContent()) ?? '';
   await timeOut(page);
   await enter(page);
-  await expect(dialog(page)).toContainText('If it is not in the list');
+  await expect(dialog(page)).toContainText('may be missing in the list');
   await expect(dialog(page)).toContainText(refused.split('\n')[0] ?? '');
   await expect(dialog(page)).not.toContainText('enter again');
   await answer(page, 'OK');
@@ -194,7 +194,7 @@ test('tells the user which item they were still entering when the phone closed t
   await page.locator('#txtUsageLotCode').pressSequentially('L7');
   await endApp(page);
   await enter(page);
-  await expect(dialog(page)).toContainText(/If it is not in the list.*2103: VPK-F01, L7/s);
+  await expect(dialog(page)).toContainText(/may be missing in the list.*2103: VPK-F01, L7/s);
 });
 
 const unfinished: Record<string, [enter: (page: Page) => Promise<unknown>, name: string]> = {

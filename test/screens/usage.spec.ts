@@ -117,9 +117,9 @@ test('lets the user record a typed item when they leave the page, or says that i
   await page.locator('#btnAddItems').click();
   await expect(page.locator('#ulUsageCatalogs')).toContainText('TYPED');
 
-  await page.locator('#txtUsageCatalog').fill(items[2]?.catNum ?? '');
+  await page.locator('#txtUsageCatalog').fill('TYPO');
   await page.getByRole('button', { name: '<< Case' }).click();
-  await expect(dialog(page)).toContainText(`${items[2]?.catNum} was not added: its lot code is missing.`);
+  await expect(dialog(page)).toContainText('TYPO was not added: its lot code is missing.');
   await answer(page, 'OK');
   await page.locator('#btnCaseDetailListSaveCaseView').click();
   expect(await sentLots(company)).toContain('TYPED');

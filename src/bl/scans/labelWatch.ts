@@ -9,6 +9,7 @@ import { lengthOf, type Point } from '../../external/reader/places.ts';
 import type { Picture } from '../../external/reader/reader.ts';
 import { createSight } from '../../external/reader/sight.ts';
 import { areNear, contradicts, isSameNumber, type Label, type ReadCode } from './doubles.ts';
+import { aloneText, waitingText } from './missingBarcode.ts';
 import type { EnteredTexts } from './scannedItem.ts';
 
 /** A label is added again if it was out of sight for this time. */
@@ -64,22 +65,24 @@ export interface LabelWatch {
   /** Returns the texts of a label that must be added now. */
   see(picture: Picture, now: number): Promise<EnteredTexts | undefined>;
   /**
-   * Called when the camera view closes. `missed` explains which labels were not added. `alone` is an item to add
-   * without a lot, because some labels contain only a catalog number.
+   * Called when the camera view closes. `missed` explains which labels were not added. `isLotMissing` is true if one of
+   * them is an item without its lot. `alone` is an item to add without a lot, because some labels contain only a
+   * catalog number.
    */
-  leave(): { readonly missed: readonly string[]; readonly alone?: EnteredTexts };
+  leave(): {
+    readonly missed: readonly string[];
+    readonly isLotMissing: boolean;
+    readonly alone?: EnteredTexts;
+  };
 }
 
 const isItem = ({ says }: Label) => says === 'item' || says === 'text';
 
-const say =
-  (ofLot: string, ofNumber: string, ofText = ofNumber) =>
-  ({ says, leftOut, catalog, lotCode }: Label) =>
-    says === 'lot'
-      ? message(ofLot, lotCode)
-      : (leftOut ?? message(says === 'text' ? ofText : ofNumber, catalog));
-const waitingText = say('msgLotIsEarly', 'msgItemIsEarly');
-const missedText = say('msgLotWithoutItem', 'msgItemWithoutLot', 'msgOtherBarcodeMissing');
+/** Uses `textOf` to say which barcode of the label is missing, unless the label cannot be added at all. */
+function explain({ says, leftOut, catalog, lotCode }: Label, textOf: typeof waitingText): string {
+  if (says === 'lot') return textOf({ kind: says, name: lotCode });
+  return leftOut ?? textOf({ kind: says, name: catalog });
+}
 
 /**
  * Returns the label whose barcodes are clearly nearest to the middle of the picture. The barcodes need not be in the
@@ -223,7 +226,7 @@ export function createLabelWatch(
   }
 
   const reasonOf = ({ label }: Held) =>
-    isLotApart ? message('msgLotApart', label.catalog) : waitingText(label);
+    isLotApart ? message('msgLotApart', label.catalog) : explain(label, waitingText);
 
   /** Returns the key of a message, or an empty text if it is clear which label the user means. */
   function misaimOf(labels: readonly Label[], middle: Label | undefined): string {
@@ -301,8 +304,12 @@ export function createLabelWatch(
       if (last && isItem(last)) missed = [...missed, last];
       else drop();
       const isAlone = held?.strangeTexts.size === 0 && isMakersNumber(last?.texts.catalog ?? '', settings);
-      const words = missed.filter((one) => !isAlone || one !== last).map(missedText);
-      return { missed: [...new Set(words)], ...(last && isAlone && { alone: last.texts }) };
+      const lost = missed.filter((one) => !isAlone || one !== last);
+      return {
+        missed: [...new Set(lost.map((one) => explain(one, aloneText)))],
+        isLotMissing: lost.some(({ says }) => says === 'item'),
+        ...(last && isAlone && { alone: last.texts }),
+      };
     },
   };
 }

@@ -19,7 +19,7 @@ const nameOfItem = ({ catalog, lotCode }: ScannedItem, rfid: string) =>
 const aboutItem = ({ description, isUnknown }: ScannedItem, ifUnknown: string) =>
   description || (isUnknown ? message(ifUnknown) : '');
 
-/** Describes an item that may be added, for a question to the user. */
+/** Describes an item without saying whether it was added. */
 export const itemText = (item: ScannedItem, rfid = ''): string =>
   `${nameOfItem(item, rfid)}\n${aboutItem(item, 'msgUnknownNumber')}`.trim();
 
@@ -28,6 +28,9 @@ export function writtenText({ item, total = 1 }: Omit<Written, 'result'>, rfid =
   const times = total > 1 ? `, ${message('msgNowCounted', total)}` : '';
   return `${nameOfItem(item, rfid)}${times}\n${aboutItem(item, 'msgUnknownAdded')}`.trim();
 }
+
+export const invalidText = ({ catalog, lotCode }: EnteredItem): string =>
+  message('msgInvalidCatalogLotCodeList', catalog, lotCode);
 
 const invalidSound = 'audio/beep-invalid.mp3';
 
@@ -73,7 +76,7 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
       if (isShown(entered)) add({ text: writtenText(outcome, entry.rfid), kind, item });
     } else if (outcome.result === 'invalid') {
       const { catalog, lotCode } = outcome.item;
-      refuse(entered, message('msgInvalidCatalogLotCodeList', catalog, lotCode));
+      refuse(entered, invalidText(outcome.item));
       // On a desktop, this shows a dialog, because desktops play no sounds.
       if (isShown(entered)) playAudioWithValidation(invalidSound, catalog, lotCode);
     } else {

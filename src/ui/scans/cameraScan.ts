@@ -11,7 +11,7 @@ import { device } from '../../platform/device.ts';
 import { localEntries } from '../../platform/localStorage.ts';
 import { playBeside } from '../../platform/sounds.ts';
 import { type CameraAnswer, openCameraView, soundOf } from '../camera/cameraView.ts';
-import { type Written, writtenText } from './answers.ts';
+import { invalidText, type Written, writtenText } from './answers.ts';
 import { isOnOneBox, nameImplant } from './oneBox.ts';
 
 interface CameraScans {
@@ -57,8 +57,7 @@ export async function scanWithCamera(scans: CameraScans): Promise<void> {
     const outcome = await submit(texts).catch((error) => fail(error, texts, scans));
     if (outcome.result === 'refused') return fail(outcome.errors[0], texts, scans);
     if (outcome.result === 'written') return { text: writtenText(outcome), ...mark?.(outcome) };
-    const { catalog, lotCode } = outcome.item;
-    return { text: message('msgInvalidCatalogLotCodeList', catalog, lotCode), isRefusal: true };
+    return { text: invalidText(outcome.item), isRefusal: true };
   }
 
   await openCameraView({
@@ -72,14 +71,15 @@ export async function scanWithCamera(scans: CameraScans): Promise<void> {
       return texts && enter(texts);
     },
   });
-  const { alone, missed } = watch.leave();
+  const { alone, missed, isLotMissing } = watch.leave();
   if (alone) {
     const answer = await enter(alone);
     if (answer.isRefusal) throw new NumberedError(2016, answer.text);
     playBeside(soundOf(answer));
   }
   if (missed.length === 0) return;
-  throw new NumberedError(2027, [message('msgCanceledCameraScannedItem'), ...missed].join('\n'));
+  const lines = [...(isLotMissing ? [message('msgCanceledCameraScannedItem')] : []), ...missed];
+  throw new NumberedError(2027, lines.join('\n'));
 }
 
 /** Ignores all codes except RFID tags. The camera view closes if a tag is refused. */
@@ -88,7 +88,8 @@ export async function scanTagsWithCamera({ settings, submit }: CameraScans): Pro
   const watch = createLabelWatch((codes) => readTags(codes, settings), settings);
 
   await openCameraView({
-    words: () => ({ ...watch.advice(), prompt: label('txt_rfid') }),
+    // Each tag belongs to one unit only, so the user cannot add another unit with the same tag.
+    words: () => ({ ...watch.advice(), prompt: label('txt_rfid'), counted: '' }),
     async onPicture(picture, now) {
       const texts = await watch.see(picture, now);
       if (!texts) return undefined;

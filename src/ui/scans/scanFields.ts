@@ -14,7 +14,7 @@ import { isBarcode, namesItem, readScan } from '../../external/barcodes.ts';
 import { playBeside } from '../../platform/sounds.ts';
 import { textField } from '../fields.ts';
 import { endsScan, isScanCut, separateScan } from '../typingSpeed.ts';
-import { scanAnswers, writtenText } from './answers.ts';
+import { invalidText, scanAnswers, writtenText } from './answers.ts';
 import { scanPairs } from './scanPairs.ts';
 import {
   emptyFields,
@@ -206,11 +206,14 @@ export function scanFields<Subject>(description: Description<Subject>) {
 
     /**
      * Called for each item that the camera has scanned. Empties a field that still contains the item's number or lot
-     * from an earlier scan.
+     * from an earlier scan. If the item is invalid or unknown, also shows this on the page, because the result in the
+     * camera view disappears when the user closes the camera.
      */
     async ofCamera(entered: Subject, storing: Promise<ScanOutcome>): Promise<ScanOutcome> {
       const outcome = await storing;
+      if (outcome.result === 'invalid') answers.answer(invalidText(outcome.item), 'refusal');
       if (outcome.result !== 'written') return outcome;
+      if (outcome.item.isUnknown) answers.tell(entered, noTexts, outcome);
       for (const text of [outcome.item.catalog, outcome.item.lotCode]) pairs.drop(text);
       showFirst(entered);
       return outcome;

@@ -2,6 +2,7 @@
  * Combines the catalog number and the lot of a box, which the user scans one after the other. `bl/scans/scanOrder.ts`
  * decides which scans belong together. This file shows the results, and asks the user.
  */
+import { aloneText, waitingText } from '../../bl/scans/missingBarcode.ts';
 import { type EnteredTexts, isWholeItem, noTexts, readOne } from '../../bl/scans/scannedItem.ts';
 import { scannerOptions } from '../../bl/scans/scannerOptions.ts';
 import { nothingYet, type Scan, type Scanned, type Step, take, textsOf } from '../../bl/scans/scanOrder.ts';
@@ -15,15 +16,7 @@ import { isTyped, itemFields, type ScanPlace, type ScanRecord } from './scanReco
 
 const fieldOf = ({ kind }: Scan) => (kind === 'lot' ? 'lot' : 'catalog');
 
-const say =
-  (ofLot: string, ofNumber: string, ofText = ofNumber) =>
-  ({ kind, name }: Scan) => {
-    const texts: Partial<Record<Scan['kind'], string>> = { lot: ofLot, text: ofText };
-    return message(texts[kind] ?? ofNumber, name);
-  };
-const earlyText = say('msgLotIsEarly', 'msgItemIsEarly');
-const aloneText = say('msgLotWithoutItem', 'msgItemWithoutLot', 'msgOtherBarcodeMissing');
-const twiceText = say('msgItemScannedTwice', 'msgItemScannedTwice');
+const twiceText = ({ name }: Scan) => message('msgItemScannedTwice', name);
 
 export function scanPairs<Subject>(
   { isShown, answer, refuse, withdraw }: Answers<Subject>,
@@ -36,7 +29,7 @@ export function scanPairs<Subject>(
   function setScanned(next: Scanned): void {
     const { first } = scanned;
     scanned = next;
-    if (first && first !== next.first) withdraw(earlyText(first));
+    if (first && first !== next.first) withdraw(waitingText(first));
   }
 
   /** Forgets a scan that waits for its lot or number if the user has removed its text from the field. */
@@ -87,7 +80,7 @@ export function scanPairs<Subject>(
     const { next, implant, alone = [], early, repeated, question } = step;
     if (question) {
       // Remove the line that asked the user to scan the second barcode.
-      if (scanned.first) withdraw(earlyText(scanned.first));
+      if (scanned.first) withdraw(waitingText(scanned.first));
       const isOne = await askAbout(entered, textsOf(question.implant));
       if (isOne) scannerOptions.isLotFirst = question.isLotFirst;
       return follow(entered, isOne ? question.yes : question.no);
@@ -98,7 +91,7 @@ export function scanPairs<Subject>(
       refuse(entered, aloneText(scan));
       onMissed?.();
     }
-    if (early && isShown(entered)) callAttention(earlyText(early));
+    if (early && isShown(entered)) callAttention(waitingText(early));
     if (repeated) refuse(entered, twiceText(repeated));
     return implant && textsOf(implant);
   }

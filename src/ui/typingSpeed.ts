@@ -3,31 +3,34 @@
  * reports every key to this file.
  */
 
-/** The longest time between two keys of a scanner, in milliseconds. Users type more slowly. */
+/** Keys that follow each other within this time (in milliseconds) usually come from a scanner. */
 const longestGap = 50;
 
-/** The shortest time between the last typed character and the next scan, in milliseconds. */
+/** The shortest time between a text that the user has typed and the next scan, in milliseconds. */
 const pauseBeforeScan = 500;
 
+/** The longest pause of a wireless scanner within a barcode, in milliseconds. */
+const longestPause = 2000;
+
 /**
- * `length` is the number of characters since the last time longer than `longestGap`. `longest` is the highest `length`
- * in the current text. `last` is the time of the last character.
+ * `length`: how many of the last characters followed each other within `longestGap`. `longest`: the highest `length`
+ * since the user's last pause or the last Enter. `last`: the time of the last character.
  */
 const fastKeys = { length: 0, longest: 0, last: 0 };
 
-/** The texts on both sides of the caret. */
+/** The texts before and after the caret. */
 interface Sides {
   readonly before: string;
-  readonly behind: string;
+  readonly after: string;
 }
 
-const nothing: Sides = { before: '', behind: '' };
+const nothing: Sides = { before: '', after: '' };
 
-/** What the field contained before the user's last pause. A scan after the pause is typed between both texts. */
-let typed = nothing;
+/** The content of the field at the user's last pause. If a scan follows, it is typed between both texts. */
+let atPause = nothing;
 
-/** The value of `typed` when the last scan ended. */
-let typedBefore = nothing;
+/** What the user had typed around the last scan. Empty if the last text was not a scan. */
+let aroundScan = nothing;
 
 /** True if a scanner has typed the last characters, and has not ended its text with Enter. */
 const isByScanner = () => fastKeys.length > 1;
@@ -38,17 +41,17 @@ const isFast = (timeStamp: number) => isByScanner() && timeStamp - fastKeys.last
 export const endsScan = ({ key, timeStamp }: KeyboardEvent): boolean =>
   key === 'Enter' || (key === 'Tab' && isFast(timeStamp));
 
-function noteTyped(timeStamp: number): void {
+function notePause(timeStamp: number): void {
   const field = document.activeElement;
   if (!(field instanceof HTMLInputElement)) return;
   const { value, selectionStart, selectionEnd } = field;
-  const isAfterPause = timeStamp - fastKeys.last > pauseBeforeScan;
-  // A wireless scanner can pause within a barcode. The characters before the pause were then typed fast.
-  const isWithinScan = fastKeys.longest > 2 || fastKeys.longest === value.length;
-  if (value !== '' && (!isAfterPause || isWithinScan)) return;
-  typed = {
+  const pause = timeStamp - fastKeys.last;
+  // The user and a scanner can both have typed a single character. The pause must then decide.
+  const isScanned = fastKeys.longest > 2 || fastKeys.longest === value.length;
+  if (value !== '' && pause < (isScanned ? longestPause : pauseBeforeScan)) return;
+  atPause = {
     before: value.slice(0, selectionStart ?? undefined),
-    behind: value.slice(selectionEnd ?? value.length),
+    after: value.slice(selectionEnd ?? value.length),
   };
   fastKeys.longest = 0;
 }
@@ -58,14 +61,14 @@ export function noteKey(event: KeyboardEvent, isText: boolean): void {
   const { key, timeStamp, repeat } = event;
   if (endsScan(event)) {
     // Users can type a few characters as fast as a scanner, but not Enter directly after them.
-    typedBefore = fastKeys.longest > 4 || isFast(timeStamp) ? typed : nothing;
-    typed = nothing;
+    aroundScan = fastKeys.longest > 4 || isFast(timeStamp) ? atPause : nothing;
+    atPause = nothing;
     fastKeys.longest = 0;
   }
   if (key === 'Enter') fastKeys.length = 0;
   // A key that the user holds down repeats as fast as a scanner types.
   if (!isText || repeat) return;
-  noteTyped(timeStamp);
+  notePause(timeStamp);
   fastKeys.length = timeStamp - fastKeys.last < longestGap ? fastKeys.length + 1 : 1;
   fastKeys.longest = Math.max(fastKeys.longest, fastKeys.length);
   fastKeys.last = timeStamp;
@@ -76,10 +79,10 @@ export function noteKey(event: KeyboardEvent, isText: boolean): void {
  * had typed into the field before the scan. If the user has typed the whole text, it is returned as `scan`.
  */
 export function separateScan(text: string): { readonly typed: string; readonly scan: string } {
-  const { before, behind } = typedBefore;
-  const isThere = text.startsWith(before) && text.endsWith(behind);
+  const { before, after } = aroundScan;
+  const isThere = text.startsWith(before) && text.endsWith(after);
   if (!isThere) return { typed: '', scan: text };
-  return { typed: before + behind, scan: text.slice(before.length, text.length - behind.length) };
+  return { typed: before + after, scan: text.slice(before.length, text.length - after.length) };
 }
 
 /**

@@ -69,6 +69,15 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
     else void tellOfWork(refusalOf(entered, text, number), currentSession.select());
   }
 
+  /**
+   * Plays the warning sound instead of the refusal sound. After a refusal, users would scan the box again, and it would
+   * count twice.
+   */
+  function callAttention(text: string): void {
+    answer(text, 'refusal');
+    playBeside('audio/beep-warning.wav');
+  }
+
   function tell(entered: Subject, entry: EnteredTexts, outcome: ScanOutcome): void {
     if (outcome.result === 'written') {
       const { item } = outcome;
@@ -98,6 +107,7 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
     isShown,
     answer,
     refuse,
+    callAttention,
     refusalOf,
     tell,
     withdraw,

@@ -135,14 +135,20 @@ export function scanFields<Subject>(description: Description<Subject>) {
 
   /**
    * Removes a text that the user has typed into the field, but not added before the scan. Otherwise, the typed text and
-   * the scan would become one wrong lot.
+   * the scan would become one wrong lot. Tells the user, unless the scan contains the same text.
    */
   function dropTyped(field: Field): void {
+    const entered = subject();
     const { texts } = state();
     const { typed, scan } = separateScan(texts[field]);
-    if (typed.trim() === '') return;
+    if (entered === undefined || typed.trim() === '') return;
     change({ texts: { ...texts, [field]: scan } });
-    pairs.callAttention(message('msgTypedNotEntered', typed));
+    void turns.add(async () => {
+      const scanned = `${scan} ${await pairs.nameScan(scan)}`.toUpperCase();
+      if (isShown(entered) && !scanned.includes(typed.trim().toUpperCase())) {
+        answers.callAttention(message('msgTypedNotEntered', typed));
+      }
+    });
   }
 
   async function onEnter(field: Field): Promise<void> {

@@ -9,7 +9,6 @@ import { nothingYet, type Scan, type Scanned, type Step, take, textsOf } from '.
 import { message } from '../../core/messages.ts';
 import { NumberedError } from '../../core/NumberedError.ts';
 import { type ItemTexts, withoutSeparators } from '../../external/barcodes.ts';
-import { playBeside } from '../../platform/sounds.ts';
 import type { Answers } from './answers.ts';
 import { isOnOneBox, nameImplant } from './oneBox.ts';
 import { isTyped, itemFields, type ScanPlace, type ScanRecord } from './scanRecord.ts';
@@ -19,7 +18,7 @@ const fieldOf = ({ kind }: Scan) => (kind === 'lot' ? 'lot' : 'catalog');
 const twiceText = ({ name }: Scan) => message('msgItemScannedTwice', name);
 
 export function scanPairs<Subject>(
-  { isShown, answer, refuse, withdraw }: Answers<Subject>,
+  { isShown, callAttention, refuse, withdraw }: Answers<Subject>,
   { settings, unknownItem, onMissed }: ScanPlace<Subject>,
 ) {
   let scanned = nothingYet;
@@ -52,15 +51,6 @@ export function scanPairs<Subject>(
     const isLeft = first.kind !== 'number' && texts.rfid !== '';
     if (!isLeft) setScanned({ made });
     return { ...texts, [field]: isLeft ? '' : first.text, typed: itemFields.filter((one) => one !== field) };
-  }
-
-  /**
-   * Plays the warning sound instead of the refusal sound. After a refusal, users would scan the box again, and it would
-   * count twice.
-   */
-  function callAttention(text: string): void {
-    answer(text, 'refusal');
-    playBeside('audio/beep-warning.wav');
   }
 
   const nameOf = (texts: ItemTexts) => nameImplant(texts, settings(), unknownItem);
@@ -125,7 +115,6 @@ export function scanPairs<Subject>(
       if (text.toUpperCase() === scanned.first?.name) setScanned({ made: scanned.made });
     },
 
-    callAttention,
     takeEntry,
     read,
 

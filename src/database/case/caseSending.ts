@@ -36,19 +36,40 @@ export interface SentCase {
   readonly signer?: string | null;
   /** The patient, the requested product systems and the requested items, packed as one text. */
   readonly patient: string;
-  /** The ids of cases that the server had before this case was sent, or that are other new cases of this device. */
+  /**
+   * The ids of cases on the server that are certainly not this case: the server had them before this case was sent, or
+   * the device knows them as other cases.
+   */
   readonly others: readonly number[];
   /**
    * The time, in milliseconds, at which the request ended without an answer. Undefined while the request is running.
    */
   readonly endedAt?: number;
+  /** True if the case was only sent for a kit check. */
+  readonly isForCheck?: boolean;
+}
+
+/** Selects the cases whose last send got no answer. `known`: the server's cases that the device has in full. */
+const unanswered = `
+  SELECT id, noSave AS sent, (
+    SELECT json_group_array(known.id) FROM caseDetailFull known
+    WHERE known.userId = ?1 AND known.id >= ${upperBorderId}) AS known
+  FROM caseDetailFull WHERE userId = ?1 AND noSave <> ''`;
+
+interface Unanswered {
+  readonly id: number;
+  readonly sent: string;
+  readonly known: string;
 }
 
 /**
- * Reads a stored `SentCase`. An earlier app version has not stored `patient` and `others`. A `SentCase` with an empty
- * `patient` never matches a case on the server.
+ * An earlier app version has not stored `patient` and `others`. A `SentCase` with an empty `patient` never matches a
+ * case on the server.
  */
-const readSent = (text: string): SentCase => ({ patient: '', others: [], ...JSON.parse(text) });
+function readSent({ id, sent, known }: Unanswered): SentCase & { readonly id: number } {
+  const { others = [], ...values } = JSON.parse(sent);
+  return { patient: '', ...values, id, others: [...others, ...JSON.parse(known)] };
+}
 
 const isBeingSent = "userId = ?1 AND id = ?2 AND noSave IS '*' AND updateDetail = 2";
 
@@ -151,9 +172,8 @@ export const caseSending = {
 
   /** Returns what was sent if the server has not answered the last send of the case. Otherwise returns undefined. */
   async selectSent(userId: Id, caseId: Id): Promise<SentCase | undefined> {
-    const sql = "SELECT noSave FROM caseDetailFull WHERE userId = ? AND id = ? AND noSave <> ''";
-    const [row] = await executeReader<{ noSave: string }>('customer', sql, [userId, caseId]);
-    return row && readSent(row.noSave);
+    const [row] = await executeReader<Unanswered>('customer', `${unanswered} AND id = ?2`, [userId, caseId]);
+    return row && readSent(row);
   },
 
   /**
@@ -161,9 +181,8 @@ export const caseSending = {
    * ids.
    */
   async selectSentNewCases(userId: Id): Promise<(SentCase & { readonly id: number })[]> {
-    const sql = `SELECT id, noSave FROM caseDetailFull WHERE userId = ? AND id < ${upperBorderId} AND noSave <> ''`;
-    const rows = await executeReader<{ id: number; noSave: string }>('customer', sql, [userId]);
-    return rows.map(({ id, noSave }) => ({ ...readSent(noSave), id }));
+    const sql = `${unanswered} AND id < ${upperBorderId}`;
+    return (await executeReader<Unanswered>('customer', sql, [userId])).map(readSent);
   },
 
   /**
@@ -186,6 +205,14 @@ export const caseSending = {
         ...unsentFields.steps.setKnown(userId, caseId, known),
         ...unsentFields.steps.keepNotices(userId, caseId, notices),
       ]);
+    });
+  },
+
+  /** Call this if a case on the server is certainly not the copy of any new case whose upload got no answer. */
+  async noteOther(customer: string, userId: Id, caseId: number): Promise<void> {
+    await inTurn('customer', async () => {
+      requireOpen(customer);
+      await runTransaction('customer', noteOther(userId, caseId));
     });
   },
 
@@ -216,9 +243,8 @@ export const caseSending = {
     await inTurn('customer', async () => {
       requireOpen(customer);
       await runTransaction('customer', [
-        ...(Number(formerId) === caseId
-          ? []
-          : [...moveCase(userId, formerId, caseId), ...noteOther(userId, caseId)]),
+        ...(Number(formerId) === caseId ? [] : moveCase(userId, formerId, caseId)),
+        ...noteOther(userId, caseId),
         ...setSent(userId, caseId, undefined),
         ...removeSentNotes(userId, caseId, notes),
         ...(physician

@@ -110,6 +110,10 @@ async function settleLostAnswer(upload: Upload): Promise<number> {
   if (!upload.isForCheck && mayHideCase(session, caseId)) throw failureError(poorConnection, undefined);
   const sent = await caseSending.selectSent(userId, caseId);
   if (!sent) return caseId;
+  // The app may have been closed during the kit check, so `mayHideCase` does not know about this check.
+  if (!upload.isForCheck && sent.isForCheck && (await mayStillArrive(session, caseId, sent))) {
+    throw failureError(poorConnection, undefined);
+  }
   const id = caseId < upperBorderId ? await findSentCase(session, sent) : caseId;
   if (!id) {
     if (await mayStillArrive(session, caseId, sent)) throw failureError(poorConnection, undefined);

@@ -76,8 +76,12 @@ function hasSamePeople(one: People, other: { readonly [Name in keyof People]?: u
   return isSamePhysician && sameFields.every((name) => String(other[name]) === String(one[name]));
 }
 
-/** Returns only the letters and digits, because the server may change all other characters. */
-const plain = (text: string | null) => (text ?? '').toUpperCase().replace(/[^\p{L}\p{N}]/gu, '');
+/** Returns only the letters and digits, because the server may change all other characters, such as line breaks. */
+const plain = (text: string | null) =>
+  (text ?? '')
+    .replaceAll('#10;', '')
+    .toUpperCase()
+    .replace(/[^\p{L}\p{N}]/gu, '');
 
 const packNeeds = (systems: string | null, items: readonly RequestedItem[]): string =>
   [
@@ -142,6 +146,7 @@ export function toSentCase(stored: StoredCase, others: readonly number[]): SentC
     signer: stored.signatures?.accountSignatureName ?? null,
     patient: packPatient(stored, stored.requestedItems),
     others,
+    isForCheck: stored.isConfirmed === 0,
   };
 }
 
@@ -152,21 +157,28 @@ function isSameCase(
   return (
     !sent.others.includes(Number(entity.id)) &&
     hasSamePeople(sent, entity) &&
+    // The server stores the note together with the case.
+    plain(entity.notes).includes(plain(sent.notes)) &&
     packPatient(entity, caseRequestedInventoryWS) === sent.patient
   );
 }
 
-function countOwnTexts({ notes, signer }: SentCase, { caseServiceEntityWS: entity }: CaseReply): number {
-  const ownTexts = [
-    [notes, entity.notes],
-    [signer, entity.accountSigneeName],
-  ] as const;
-  return ownTexts.filter(([own, present]) => own && plain(present).includes(plain(own))).length;
+/**
+ * Returns 0 if the server has certainly not created the case from the upload `sent`. Otherwise, returns a higher number
+ * if the note of the upload is longer, or if its signer has signed the case.
+ */
+function fitOf(sent: SentCase, reply: CaseReply): number {
+  if (!isSameCase(sent, reply)) return 0;
+  const [signer, present] = [sent.signer ?? '', reply.caseServiceEntityWS.accountSigneeName].map(plain);
+  return 1 + plain(sent.notes).length + (signer && present === signer ? 1 : 0);
 }
 
+const bestFit = (unanswered: readonly SentCase[], reply: CaseReply) =>
+  Math.max(0, ...unanswered.map((sent) => fitOf(sent, reply)));
+
 /**
- * Returns the case that the server has created from the upload `sent`. If several unanswered uploads match the same
- * case, the case belongs to the upload whose note and signer are in the case.
+ * Returns the case that the server has created from the upload `sent`. Ignores cases that fit another unanswered upload
+ * better.
  */
 function findCase(
   sent: SentCase,
@@ -174,41 +186,47 @@ function findCase(
   replies: readonly CaseReply[],
 ): CaseReply | undefined {
   return replies
-    .filter((reply) => {
-      const isOthers = (other: SentCase) =>
-        isSameCase(other, reply) && countOwnTexts(other, reply) > countOwnTexts(sent, reply);
-      return isSameCase(sent, reply) && !unanswered.some(isOthers);
-    })
-    .sort((one, other) => countOwnTexts(sent, other) - countOwnTexts(sent, one))[0];
+    .filter((reply) => fitOf(sent, reply) > 0 && fitOf(sent, reply) >= bestFit(unanswered, reply))
+    .sort((one, other) => fitOf(sent, other) - fitOf(sent, one))[0];
 }
 
-export async function findSentCase(session: SendingSession, sent: SentCase): Promise<number | undefined> {
-  const { customer, userId, sessionId, signal } = session;
+/** Returns the cases on the server that can have been created from the upload `sent`. */
+async function requestSimilar(session: SendingSession, sent: SentCase): Promise<CaseReply[]> {
+  const { customer, sessionId, signal } = session;
   const headers = await requestAtTime(session, sent);
   const ids = headers
     .filter((header) => !sent.others.includes(Number(header.id)) && hasSamePeople(sent, header))
     .map(({ id }) => id);
-  if (ids.length === 0) return undefined;
-  const replies = await requestList<CaseReply>('getCaseService', {
-    customer,
-    sessionId,
-    caseId: ids.join(','),
-    signal,
-  });
-  const found = findCase(sent, await caseSending.selectSentNewCases(userId), replies);
+  if (ids.length === 0) return [];
+  return requestList<CaseReply>('getCaseService', { customer, sessionId, caseId: ids.join(','), signal });
+}
+
+export async function findSentCase(session: SendingSession, sent: SentCase): Promise<number | undefined> {
+  const replies = await requestSimilar(session, sent);
+  const found = findCase(sent, await caseSending.selectSentNewCases(session.userId), replies);
   return found && Number(found.caseServiceEntityWS.id);
 }
 
 /**
  * Returns the id of a second case that the server has created from the same upload. A browser repeats a request if the
  * connection closes before the answer begins. The server can then create two cases, but its answer contains only one
- * id.
+ * id. Ignores cases that can also belong to another upload without an answer.
  */
-export const findTwin = (
+export async function findTwin(
   session: SendingSession,
-  sent: SentCase,
+  posted: SentCase,
   caseId: number,
-): Promise<number | undefined> => findSentCase(session, { ...sent, others: [...sent.others, caseId] });
+): Promise<number | undefined> {
+  const { customer, userId } = session;
+  const sent = { ...posted, others: [...posted.others, caseId] };
+  const replies = await requestSimilar(session, sent);
+  const unanswered = await caseSending.selectSentNewCases(userId);
+  const twin = replies.find((reply) => fitOf(sent, reply) > bestFit(unanswered, reply));
+  if (!twin) return undefined;
+  const id = Number(twin.caseServiceEntityWS.id);
+  await caseSending.noteOther(customer, userId, id);
+  return id;
+}
 
 /**
  * Returns a function that recognises the server's copies of new cases whose upload got no answer. For such a copy, the

@@ -16,8 +16,9 @@ const entries: Partial<Record<CustomerTable, string>> = {
   prodSystemCats: 'DISTINCT id',
   assignedKits: 'DISTINCT id',
   kitItems: "DISTINCT nullif(id, '')",
-  // The server does not have cases with a local id.
-  caseHeaders: `CASE WHEN id <= ${borderId} OR id >= ${upperBorderId} THEN id END`,
+  // The server does not have cases with a local id, and does not list cases that were only sent for a kit check.
+  caseHeaders: `CASE WHEN (id <= ${borderId} OR id >= ${upperBorderId})
+    AND (userId, id) NOT IN (SELECT userId, id FROM caseDetailFull WHERE isConfirmed = 0) THEN id END`,
   // The app itself adds the code 0.
   priceExceptionCodes: 'nullif(id, 0)',
 };

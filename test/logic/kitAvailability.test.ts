@@ -1,5 +1,5 @@
 import dayjs from 'dayjs';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { interruptedVisit } from '../../src/bl/case/interruptedVisit.ts';
 import {
   canCheckKits,
@@ -23,6 +23,7 @@ import { customerSettings } from '../../src/bl/settings/customerSettings.ts';
 import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { uploadMarkedCases } from '../../src/bl/sync/uploadMarkedCases.ts';
 import { executeNonQuery, executeReader } from '../../src/database/commands.ts';
+import { countRows } from '../../src/database/countRows.ts';
 import { currentSession } from '../../src/database/session/currentSession.ts';
 import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { searchRegistry } from '../../src/synchronization/lists/physicianRegistry.ts';
@@ -31,8 +32,14 @@ import { company, me, startEmpty } from './emptyDevice.ts';
 import { sampleCase } from './openCaseSample.ts';
 
 vi.mock(import('../../src/core/dialogs.ts'), () => ({ showError: vi.fn(async () => true) }));
-const clock = { isLater: false };
-vi.mock(import('../../src/core/uptime.ts'), () => ({ uptime: () => (clock.isLater ? 200_000 : 0) }));
+/** The app's clock. The app waits two minutes for an upload without an answer. */
+const clock = { time: 0 };
+const passTwoMinutes = () => {
+  clock.time += 120_000;
+};
+vi.mock(import('../../src/core/uptime.ts'), () => ({ uptime: () => clock.time }));
+// The cases of the next test can have the same ids.
+beforeEach(passTwoMinutes);
 
 startEmpty();
 
@@ -77,6 +84,8 @@ test('leaves a new case out of all lists after a kit check, and posts the case a
   expect([isNewCase(openCase), openCase.isUnsaved]).toEqual([true, true]);
   expect(await local()).toEqual([{ id, noSave: '', isConfirmed: 0 }]);
   expect(company.company.sample.cases.get(id)?.isConfirmed).toBe(false);
+  // A download compares this number with the number of cases that the server lists.
+  expect(await countRows('caseHeaders', me)).toBe(0);
 
   // The server leaves a case out of all lists until the case is posted.
   await company.dev('dropCase', { caseId: id });
@@ -153,6 +162,8 @@ interface Interrupted {
   readonly day?: string;
   /** What the user does after the first kit check. */
   readonly next?: 'checks again without an answer' | 'deletes the note';
+  /** True if the server deletes the case before the next sign-in. */
+  readonly isDeleted?: boolean;
   /** The mode after the sync that follows the sign-in. */
   readonly appMode?: 'onLine' | 'offLine';
   readonly notes?: readonly string[];
@@ -165,10 +176,11 @@ test.each<[string, Interrupted]>([
     { day: today, appMode: 'offLine' },
   ],
   ['with its note, if the last kit check got no answer', { next: 'checks again without an answer' }],
+  ['with its note, if the server has deleted the case since', { isDeleted: true }],
   ['without a note that the user has deleted', { next: 'deletes the note', notes: [] }],
 ])(
   'if the phone closes the app after a kit check, the user can continue the new case %s',
-  async (_, { day = tomorrow, next, appMode = 'onLine', notes = ['Latex allergy'] }) => {
+  async (_, { day = tomorrow, next, isDeleted, appMode = 'onLine', notes = ['Latex allergy'] }) => {
     const openCase = await begin({ surgeryDate: day, surgeryTime: '23:59', notes: 'Latex allergy' });
     await saveCase(openCase, 'check');
     if (next === 'deletes the note') changeCase(openCase, { notes: '' });
@@ -177,10 +189,8 @@ test.each<[string, Interrupted]>([
       await saveCase(openCase, 'check');
     }
     currentCase.close();
-    clock.isLater = true;
-    onTestFinished(() => {
-      clock.isLater = false;
-    });
+    if (isDeleted) company.company.sample.cases.delete(openCase.id);
+    passTwoMinutes();
     await interruptedVisit.signIn(currentSession.select());
     await loadingCaseFromTheServer('refresh');
     setUp.set({ ...defaultPreferences, appMode });
@@ -200,9 +210,21 @@ test('does not post a case while an earlier kit check can still reach the server
   expect(await saveCase(openCase, 'check')).toMatchObject({ result: 'notSent' });
   expect(await saveCase(openCase, 'check')).toMatchObject({ result: 'sent' });
   expect(await saveCase(openCase)).toMatchObject({ result: 'notSent' });
-  clock.isLater = true;
+  passTwoMinutes();
   expect(await saveCase(openCase)).toMatchObject({ result: 'sent' });
   expect(company.company.sample.cases.get(openCase.id)?.isConfirmed).toBe(true);
+});
+
+test('does not post a case if the app was closed during a kit check that can still reach the server', async () => {
+  const openCase = await begin();
+  await saveCase(openCase, 'check');
+  await saveCase(openCase, 'check');
+  // The device has not stored the answer to the second check.
+  const sent = JSON.stringify({ notes: '', isForCheck: true });
+  await executeNonQuery('customer', 'UPDATE caseDetailFull SET noSave = ?', [sent]);
+  expect(await saveCase(openCase)).toMatchObject({ result: 'notSent' });
+  passTwoMinutes();
+  expect(await saveCase(openCase)).toMatchObject({ result: 'sent' });
 });
 
 test('returns the product systems with too few kits, and another time that the server proposes', async () => {

@@ -12,6 +12,8 @@ import { within } from '../../core/timeLimit.ts';
 import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseEntries } from '../../database/case/caseEntries.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
+import { followNumber } from '../../database/case/caseSending.ts';
+import { removeDeletedCase } from '../../database/case/deleteCases.ts';
 import { keptCases } from '../../database/case/keptCases.ts';
 import { unfinishedPages } from '../../database/case/unfinishedPages.ts';
 import { type UnreadNotice, unreadNotices } from '../../database/case/unreadNotices.ts';
@@ -30,6 +32,7 @@ import { nameCase } from './nameCase.ts';
 import { resumeNewCase } from './newCase.ts';
 import { currentCase, isNewCase } from './openCase.ts';
 import { openStoredCase } from './openStoredCase.ts';
+import { emptyRecord } from './recordFields.ts';
 import { unfinishedWork } from './unfinishedWork.ts';
 import { type Entries, readEntries } from './unsavedEntries.ts';
 import { loadWaitingPhotos } from './waitingPhotos.ts';
@@ -93,6 +96,23 @@ async function bringUpToDate(caseId: number): Promise<number> {
   return storedId;
 }
 
+/**
+ * Continues a case that was only sent for a kit check, and that the server has deleted since. Only the user's entries
+ * are left, so the case becomes a new case that was never sent.
+ */
+async function beginAgain(caseId: number, entries: Entries): Promise<void> {
+  const { userId, record } = entries;
+  const manufacturerCaseId = followNumber(record.manufacturerCaseId, caseId, 0);
+  await resumeNewCase({
+    ...entries,
+    id: 0,
+    isConfirmed: true,
+    record: { ...record, manufacturerCaseId },
+    original: emptyRecord,
+  });
+  await removeDeletedCase(userId, caseId);
+}
+
 type Outcome = 'open' | 'waits' | 'gone' | 'lost' | 'leftAgain';
 
 async function reopen({ caseId, entries }: LeftCase, isStillHere: () => boolean): Promise<Outcome> {
@@ -108,7 +128,11 @@ async function reopen({ caseId, entries }: LeftCase, isStillHere: () => boolean)
     return (await openStoredCase(storedId)) ? 'open' : 'waits';
   } catch (error) {
     log(error);
-    return error instanceof DeletedCase ? 'gone' : 'waits';
+    if (!(error instanceof DeletedCase)) return 'waits';
+    if (!entries || entries.isConfirmed) return 'gone';
+    if (!isStillHere()) return 'leftAgain';
+    await beginAgain(caseId, entries);
+    return 'open';
   }
 }
 

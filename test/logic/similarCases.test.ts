@@ -55,6 +55,12 @@ async function saveWithoutAnswer(openCase: OpenCase, drop: 'before' | 'after'): 
   expect(await saveCase(openCase)).toMatchObject({ result: 'notSent' });
 }
 
+function copyByOffice({ id: caseId }: OpenCase, caseReference: string): void {
+  const { cases, nextId } = company.company.sample;
+  const id = nextId();
+  cases.set(id, { ...(cases.get(caseId) as SurgicalCase), id, caseReference, notes: [] });
+}
+
 /** Each posted case on the server, with its notes and lots. */
 const posted = () =>
   [...company.company.sample.cases.values()]
@@ -110,11 +116,22 @@ const scenarios: Record<string, [act: () => Promise<unknown>, posted: readonly s
       const first = await begin('A');
       await saveCase(first);
       await saveWithoutAnswer(await begin('B', { notes: 'Latex allergy' }), 'before');
-      const { cases, nextId } = company.company.sample;
-      const id = nextId();
-      cases.set(id, { ...(cases.get(first.id) as SurgicalCase), id, caseReference: 'C', notes: [] });
+      copyByOffice(first, 'C');
     },
     ['A', 'B: Latex allergy', 'C'],
+  ],
+  'the office adds a similar case after a kit check without an answer': [
+    async () => {
+      const first = await begin('A');
+      await saveCase(first);
+      const second = await begin('B');
+      await company.dev('reply', { service: 'updateCaseHeaderNewV2', drop: 'before' });
+      await saveCase(second, 'check');
+      copyByOffice(first, 'C');
+      clock.time += 120_000;
+      await saveCase(second);
+    },
+    ['A', 'B', 'C'],
   ],
 };
 

@@ -155,6 +155,8 @@ function isSameCase(
   { caseServiceEntityWS: entity, caseRequestedInventoryWS }: CaseReply,
 ): boolean {
   return (
+    // The server's lists contain no cases that were only sent for a kit check.
+    !sent.isForCheck &&
     !sent.others.includes(Number(entity.id)) &&
     hasSamePeople(sent, entity) &&
     // The server stores the note together with the case.

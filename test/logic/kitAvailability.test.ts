@@ -6,6 +6,7 @@ import {
   checkKitsATPService,
   getAdjustedSurgeryDateTime,
 } from '../../src/bl/case/kitAvailability.ts';
+import { lockedFields } from '../../src/bl/case/lockedFields.ts';
 import { beginCase } from '../../src/bl/case/newCase.ts';
 import {
   type CaseRecord,
@@ -198,6 +199,7 @@ test.each<[string, Interrupted]>([
     setUp.set({ ...defaultPreferences, appMode: 'onLine' });
     const resumed = currentCase.get() as OpenCase;
     expect(isNewCase(resumed)).toBe(true);
+    expect(lockedFields(resumed).has('surgeryDate')).toBe(false);
     expect(await saveCase(resumed)).toMatchObject({ result: 'sent' });
     expect(company.company.sample.cases.get(resumed.id)?.notes.map(({ text }) => text)).toEqual(notes);
   },

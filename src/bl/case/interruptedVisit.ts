@@ -13,7 +13,7 @@ import { caseDetailFull } from '../../database/case/caseDetailFull.ts';
 import { caseEntries } from '../../database/case/caseEntries.ts';
 import { caseHeaders } from '../../database/case/caseHeaders.ts';
 import { followNumber } from '../../database/case/caseSending.ts';
-import { removeDeletedCase } from '../../database/case/deleteCases.ts';
+import { dropSteps } from '../../database/case/deleteCases.ts';
 import { keptCases } from '../../database/case/keptCases.ts';
 import { unfinishedPages } from '../../database/case/unfinishedPages.ts';
 import { type UnreadNotice, unreadNotices } from '../../database/case/unreadNotices.ts';
@@ -103,14 +103,19 @@ async function bringUpToDate(caseId: number): Promise<number> {
 async function beginAgain(caseId: number, entries: Entries): Promise<void> {
   const { userId, record } = entries;
   const manufacturerCaseId = followNumber(record.manufacturerCaseId, caseId, 0);
-  await resumeNewCase({
+  const again: Entries = {
     ...entries,
     id: 0,
     isConfirmed: true,
     record: { ...record, manufacturerCaseId },
-    original: emptyRecord,
-  });
-  await removeDeletedCase(userId, caseId);
+    // With another status, most fields would be locked.
+    original: { ...emptyRecord, caseStatusID: record.caseStatusID },
+  };
+  await executeTransaction('customer', [
+    ...dropSteps(userId, caseId),
+    ...caseEntries.steps.save(userId, 0, JSON.stringify(again)),
+  ]);
+  await resumeNewCase(again);
 }
 
 type Outcome = 'open' | 'waits' | 'gone' | 'lost' | 'leftAgain';

@@ -11,6 +11,7 @@ import { saveCase } from '../../src/bl/case/saveCase.ts';
 import { onScreen } from '../../src/bl/onScreen.ts';
 import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { insertUsage } from '../../src/bl/usage/usage.ts';
+import { defaultPreferences, setUp } from '../../src/database/session/setUp.ts';
 import { unit } from './caseSample.ts';
 import { company, startEmpty } from './emptyDevice.ts';
 
@@ -104,12 +105,24 @@ const scenarios: Record<string, [act: () => Promise<unknown>, posted: readonly s
     },
     ['A', 'B'],
   ],
+  'the app looks for copies of the first case while it sends the second': [
+    async () => {
+      setUp.set({ ...defaultPreferences, appMode: 'offLine' });
+      await saveCase(await begin('A'));
+      await saveCase(await begin('B'));
+      setUp.set({ ...defaultPreferences, appMode: 'onLine' });
+      // The first request belongs to the upload of the first case.
+      await company.dev('reply', { service: 'getCaseHeadersSchedule' });
+      await company.dev('reply', { service: 'getCaseHeadersSchedule', delay: 0.1 });
+    },
+    ['A', 'B'],
+  ],
   'the note of the second case contains the note of the first': [
     async () => {
       await saveWithoutAnswer(await begin('A', { notes: 'Long stems' }), 'before');
-      await saveWithoutAnswer(await begin('B', { notes: 'Long stems. Latex allergy' }), 'after');
+      await saveWithoutAnswer(await begin('B', { notes: 'Long stems\nLatex allergy' }), 'after');
     },
-    ['A: Long stems', 'B: Long stems. Latex allergy'],
+    ['A: Long stems', 'B: Long stems<br/>Latex allergy'],
   ],
   'the office adds a similar case without the note': [
     async () => {

@@ -283,6 +283,7 @@ async function accept(
     // All other cases keep the time stamp that was downloaded with their usage.
     ...(isNew(stored) ? storeTimestamp(userId, caseId, reply.usageTimestamp ?? '') : []),
   ];
+  notePosting(session, caseId);
   await caseSending.accept(customer, userId, accepted, steps, () => onAccepted(accepted));
   const manufacturerNumber = followNumber(stored.manufacturerCaseNamedValue, stored.id, caseId);
   return { ...stored, id: caseId, manufacturerCaseNamedValue: manufacturerNumber };

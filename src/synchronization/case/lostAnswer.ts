@@ -22,7 +22,10 @@ import type { StoredCase } from './uploadedCase.ts';
 /** How long the server may still be processing an upload that got no answer, in milliseconds. */
 const settlingTime = 120_000;
 
-/** For each uploaded case, the app's uptime when the last upload began, or when this upload ended without an answer. */
+/**
+ * For each uploaded case, the app's uptime when the last upload began, or when this upload ended without an answer. New
+ * cases that the server has accepted are also here with their server ids.
+ */
 const postings = new Map<string, number>();
 
 const postingKey = ({ customer, userId }: Session, caseId: Id) => `${customer}/${userId}/${caseId}`;
@@ -76,10 +79,10 @@ function hasSamePeople(one: People, other: { readonly [Name in keyof People]?: u
   return isSamePhysician && sameFields.every((name) => String(other[name]) === String(one[name]));
 }
 
-/** Returns only the letters and digits, because the server may change all other characters, such as line breaks. */
+/** Returns only the letters and digits. All other characters may change on the way to the server and back. */
 const plain = (text: string | null) =>
-  (text ?? '')
-    .replaceAll('#10;', '')
+  replaceBrokenJSON(text ?? '')
+    .replace(/<br\/?>/g, '')
     .toUpperCase()
     .replace(/[^\p{L}\p{N}]/gu, '');
 
@@ -223,7 +226,10 @@ export async function findTwin(
   const sent = { ...posted, others: [...posted.others, caseId] };
   const replies = await requestSimilar(session, sent);
   const unanswered = await caseSending.selectSentNewCases(userId);
-  const twin = replies.find((reply) => fitOf(sent, reply) > bestFit(unanswered, reply));
+  /** True if the case belongs to another new case that the server has accepted in the meantime. */
+  const isAccepted = ({ caseServiceEntityWS: { id } }: CaseReply) =>
+    postings.has(postingKey(session, Number(id)));
+  const twin = replies.find((reply) => !isAccepted(reply) && fitOf(sent, reply) > bestFit(unanswered, reply));
   if (!twin) return undefined;
   const id = Number(twin.caseServiceEntityWS.id);
   await caseSending.noteOther(customer, userId, id);

@@ -144,15 +144,15 @@ test('keeps showing refused scans, and accepts scans while a count is being comm
   await company.reply({ service: 'postInventoryCountWarehouse', status: 500 });
   await commit(page);
   await expect(failure.locator('small')).toHaveText('2038');
-  await company.reply({ service: 'postInventoryCountWarehouse', delay: 2 });
+  await company.reply({ service: 'postInventoryCountWarehouse', delay: 1 });
   await commit(page);
   await expect(commitButton(page)).toBeDisabled();
   await scan(page, barcode(3));
   // The result of the commit must not interrupt a scan.
   await page.keyboard.type(barcode(4).slice(0, 20));
   await expect(toast(page, ': 1')).toBeVisible();
-  await expect(failure).toHaveCount(0);
   await scan(page, barcode(4).slice(20));
+  await expect(failure).toHaveCount(0);
   await expect(page.locator('#txtInventoryCountWarehouseCatalog')).toHaveValue('');
   await expect(total(page)).toHaveText('3');
   await expect(page.locator('.counted').first()).toContainText('Committed: No');

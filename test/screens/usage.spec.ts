@@ -148,15 +148,8 @@ test('never adds a scan to a text that the user has typed without pressing Enter
   await expect(page.locator('#ulUsageCatalogs .line')).toHaveText([/ L3\s/]);
   await expect(page.locator('.refusal')).toHaveText([
     `${catNum} was not added: its lot code is missing.`,
-    '24A7 was typed, but not added.',
+    '24A7 was typed, but not added. The next scan has replaced it.',
   ]);
-  // The user types a lot, and then the scanner reads the same lot.
-  await scan(page, barcode(4).slice(0, 16));
-  await page.locator('#txtUsageLotCode').fill('lot4');
-  await page.waitForTimeout(600);
-  await typeFast(page, '10LOT4', 'Tab');
-  await expect(page.locator('#ulUsageCatalogs .line')).toHaveText([/ LOT4\s/, / L3\s/]);
-  await expect(page.locator('.refusal')).toHaveCount(2);
 });
 
 test('records no incomplete lot if the user taps a button while the scanner is still typing', async ({

@@ -56,7 +56,8 @@ async function checkItem(
   const typedRFID = withoutSeparators(entry.rfid);
   const rfid = readRFID(typedRFID) ?? '';
   if (!(rfid ? canBeSent(entered) : isValidItem(entered))) {
-    return { outcome: { result: 'invalid', item: entered } };
+    // A text in the field for RFID tags may be no tag.
+    return { outcome: { result: 'invalid', item: { ...entered, catalog: entered.catalog || typedRFID } } };
   }
   if (typedRFID && !rfid) throw new Error(`"${typedRFID}" is no RFID.`);
   if (rfid) await requireNewTag(openCase, rfid, others);

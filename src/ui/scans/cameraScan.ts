@@ -72,11 +72,7 @@ export async function scanWithCamera(scans: CameraScans): Promise<void> {
     },
   });
   const { alone, missed, isLotMissing } = watch.leave();
-  if (alone) {
-    const answer = await enter(alone);
-    if (answer.isRefusal) throw new NumberedError(2016, answer.text);
-    playBeside(soundOf(answer));
-  }
+  if (alone) playBeside(soundOf(await enter(alone)));
   if (missed.length === 0) return;
   const lines = [...(isLotMissing ? [message('msgCanceledCameraScannedItem')] : []), ...missed];
   throw new NumberedError(2027, lines.join('\n'));

@@ -135,20 +135,14 @@ export function scanFields<Subject>(description: Description<Subject>) {
 
   /**
    * Removes a text that the user has typed into the field, but not added before the scan. Otherwise, the typed text and
-   * the scan would become one wrong lot. Tells the user, unless the scan contains the same text.
+   * the scan would become one wrong lot.
    */
   function dropTyped(field: Field): void {
-    const entered = subject();
     const { texts } = state();
     const { typed, scan } = separateScan(texts[field]);
-    if (entered === undefined || typed.trim() === '') return;
+    if (typed.trim() === '') return;
     change({ texts: { ...texts, [field]: scan } });
-    void turns.add(async () => {
-      const scanned = `${scan} ${await pairs.nameScan(scan)}`.toUpperCase();
-      if (isShown(entered) && !scanned.includes(typed.trim().toUpperCase())) {
-        answers.callAttention(message('msgTypedNotEntered', typed));
-      }
-    });
+    answers.callAttention(message('msgTypedReplaced', typed));
   }
 
   async function onEnter(field: Field): Promise<void> {
@@ -212,14 +206,14 @@ export function scanFields<Subject>(description: Description<Subject>) {
 
     /**
      * Called for each item that the camera has scanned. Empties a field that still contains the item's number or lot
-     * from an earlier scan. If the item is invalid or unknown, also shows this on the page, because the result in the
-     * camera view disappears when the user closes the camera.
+     * from an earlier scan. Also shows the result on the page, because the result in the camera view disappears when the
+     * user closes the camera.
      */
     async ofCamera(entered: Subject, storing: Promise<ScanOutcome>): Promise<ScanOutcome> {
       const outcome = await storing;
       if (outcome.result === 'invalid') answers.answer(invalidText(outcome.item), 'refusal');
       if (outcome.result !== 'written') return outcome;
-      if (outcome.item.isUnknown) answers.tell(entered, noTexts, outcome);
+      if (outcome.item.catalog) answers.tell(entered, noTexts, outcome);
       for (const text of [outcome.item.catalog, outcome.item.lotCode]) pairs.drop(text);
       showFirst(entered);
       return outcome;

@@ -76,7 +76,9 @@ test.describe('if the network is lost', () => {
     await page.clock.install();
     await page.context().setOffline(true);
     await scan(page, barcode(2));
+    await expect(page.locator('.answer')).toHaveText([/ L2\s/]);
     await page.clock.runFor(5000);
+    await expect(page.locator('.answer')).toHaveText(['Network connection failed.', / L2\s/]);
     await scan(page, barcode(3));
     await scan(page, barcode(4));
     await expect(page.locator('.answer.news')).toHaveText('Network connection failed.');

@@ -42,11 +42,15 @@ export function scanAnswers<Subject>({ page, subject, nameOf }: ScanPlace<Subjec
   const change = (answers: readonly Answer[]) => page().change({ scan: { ...page().record.scan, answers } });
   const isShown = (entered: Subject) => pageFramework.currentPage === page().id && entered === subject();
 
-  /** Adds a line. Removes the line about the last success, and any line with the same text or item. */
+  /**
+   * Adds a line. Removes any line with the same text or item. A line about a scan also removes the line about the last
+   * success.
+   */
   function add(added: Answer): void {
     const isSame = ({ text, item }: Answer) =>
       text === added.text || (item && added.item && itemOf(item) === itemOf(added.item));
-    change([added, ...given().filter((one) => one.kind !== 'entered' && !isSame(one))]);
+    const isLeft = ({ kind }: Answer) => kind !== 'entered' || added.kind === 'news';
+    change([added, ...given().filter((one) => isLeft(one) && !isSame(one))]);
   }
 
   const withdraw = (text: string) => change(given().filter((one) => one.text !== text));

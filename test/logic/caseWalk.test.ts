@@ -1,6 +1,7 @@
 /**
  * Works on cases in a random order, while answers are slow or lost, and the office and a colleague change the cases. At
- * the end, the server must have each entry exactly once, and the device must have the same units as the server.
+ * the end, the server must have each entry exactly once, and the device must have the same units as the server. Only a
+ * unit that the app has asked the user to check may be there twice.
  * `WALK_SEED=7 WALK_STEPS=300 npx vitest run caseWalk` runs other and more steps.
  */
 import { expect, test, vi } from 'vitest';
@@ -9,6 +10,7 @@ import { changeCase, currentCase, type OpenCase } from '../../src/bl/case/openCa
 import { openStoredCase } from '../../src/bl/case/openStoredCase.ts';
 import { revertCase } from '../../src/bl/case/revertCase.ts';
 import { saveCase } from '../../src/bl/case/saveCase.ts';
+import { onScreen } from '../../src/bl/onScreen.ts';
 import { updatePricingUsageItems } from '../../src/bl/pricing/pricing.ts';
 import { loadingCaseFromTheServer } from '../../src/bl/sync/caseSync.ts';
 import { insertUsage, removeByIds } from '../../src/bl/usage/usage.ts';
@@ -82,6 +84,7 @@ async function walk(seed: number, steps: number): Promise<void> {
   const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)] as T;
   const cases = () => company.company.sample.cases;
   const log: string[] = [];
+  onScreen.notice.listen(({ text }) => log.push(`  told: ${text}`));
   const expected = new Map<number, Expected>();
   const background: Promise<unknown>[] = [];
   let count = 0;
@@ -376,18 +379,29 @@ async function walk(seed: number, steps: number): Promise<void> {
   }
   const unsent = await executeReader('customer', "SELECT id FROM caseHeaders WHERE noSave = '*'");
   const message = `seed ${seed}\n${log.join('\n')}`;
+  /**
+   * True if the app has asked the user to check how many units of the lot were used. It asks if an upload got no answer
+   * and a colleague has changed the usage since. It then sends the unit again, because it must not lose the unit.
+   */
+  const isInDoubt = (lot: string) =>
+    new RegExp(`Please check how many were used:(\n.+, .+)*\n.+, ${lot}\\b`).test(message);
   expect(unsent, message).toEqual([]);
   const posted = [...cases().values()].map(({ patient }) => patient).filter((name) => patients.has(name));
   expect(posted.sort(), message).toEqual([...patients].sort());
   for (const id of walked) {
     const onServer = cases().get(id) as SurgicalCase;
     const { fields: values, later, notes, lots: expectedLots, prices } = expectedOf(id);
+    const lotsOnServer = onServer.usage.map(({ lotCode }) => lotCode);
+    const doubled = lotsOnServer.filter(
+      (lot, index) => isInDoubt(lot) && (!expectedLots.has(lot) || lotsOnServer.indexOf(lot) < index),
+    );
+    const dueLots = [...expectedLots, ...doubled].sort();
     expect(
       {
         id,
         fields: fieldNames.map((name) => onServer[name]),
         notes: ownNotes(onServer).sort(),
-        lots: onServer.usage.map(({ lotCode }) => lotCode).sort(),
+        lots: lotsOnServer.toSorted(),
         prices: onServer.usage.map(({ lotCode, price }) => [lotCode, price]).sort(),
       },
       message,
@@ -397,11 +411,17 @@ async function walk(seed: number, steps: number): Promise<void> {
         later.get(name) === onServer[name] ? later.get(name) : values.get(name),
       ),
       notes: [...notes].sort(),
-      lots: [...expectedLots].sort(),
-      prices: onServer.usage.map(({ lotCode, price }) => [lotCode, prices.get(lotCode) ?? price]).sort(),
+      lots: dueLots,
+      // The user may have changed the price of only one of two units with the same lot.
+      prices: onServer.usage
+        .map(({ lotCode, price }) => [
+          lotCode,
+          doubled.includes(lotCode) ? price : (prices.get(lotCode) ?? price),
+        ])
+        .sort(),
     });
     const stored = await usage.selectUsagesByCaseId(me, id);
-    expect(stored.map(({ lotCode }) => lotCode).sort(), message).toEqual([...expectedLots].sort());
+    expect(stored.map(({ lotCode }) => lotCode).sort(), message).toEqual(dueLots);
   }
 }
 

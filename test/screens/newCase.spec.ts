@@ -88,7 +88,7 @@ test('tells the user both case numbers if a case was posted twice, because the b
   await enterCase(page);
   await company.reply({ service: 'updateCaseHeaderNewV2', drop: 'unseen' });
   await save(page, 'ViewCases');
-  await expect(dialog(page)).toContainText(/Cases \d+ and \d+ are the same/);
+  await expect(dialog(page)).toContainText(/Cases \d+ and \d+ look the same/);
   expect(await company.requests('updateCaseHeaderNewV2')).toHaveLength(2);
 });
 

@@ -121,6 +121,7 @@ async function settleLostAnswer(upload: Upload): Promise<number> {
   }
   const hasNote = sent.notes !== '' && (await hasSentNote(session, id, sent.notes));
   const accepted = { formerId: caseId, caseId: id, notes: hasNote ? sent.notes : '' };
+  notePosting(session, id);
   await caseSending.accept(customer, userId, accepted, [], () => onAccepted(accepted));
   if (id !== caseId) lookForTwin(upload, sent, id);
   return id;

@@ -119,9 +119,9 @@ test('lets the user record a typed item when they leave the page, or says that i
   await page.locator('#btnAddItems').click();
   await expect(page.locator('#ulUsageCatalogs')).toContainText('TYPED');
 
-  await page.locator('#txtUsageCatalog').fill('TYPO');
+  await page.locator('#txtUsageCatalog').fill(items[2]?.catNum ?? '');
   await page.getByRole('button', { name: '<< Case' }).click();
-  await expect(dialog(page)).toContainText('TYPO was not added: its lot code is missing.');
+  await expect(dialog(page)).toContainText(`${items[2]?.catNum} was not added: its lot code is missing.`);
   await answer(page, 'OK');
   await page.locator('#btnCaseDetailListSaveCaseView').click();
   expect(await sentLots(company)).toContain('TYPED');
@@ -324,6 +324,11 @@ test('when the user leaves the page, records a typed item only if they agree, an
   };
   await leaveWith('VPK', 'L');
   await expect(dialog(page)).toContainText('VPK, L was not added: it is not in the catalog.');
+  await answer(page, 'OK');
+  await page.locator('#btnAddItems').click();
+  await expectPage(page, 'caseDetailList_usage_addItems');
+  await leaveWith('TYPO', '');
+  await expect(dialog(page)).toContainText('TYPO was not added: its lot code is missing.');
   await answer(page, 'OK');
 
   for (const [reply, entered] of [

@@ -73,8 +73,8 @@ async function bringUpToDate(caseId: number): Promise<number> {
   const update = async () => {
     const isUnsent = await caseHeaders.selectNoSaveUsage(session.userId, caseId);
     // Do not send a case that is stored only for a kit check, because only the user may post it.
-    const isPosted = (await caseDetailFull.select(session.userId, caseId)) !== null;
-    if (isUnsent && isPosted && !wasTried(session, caseId)) {
+    const isPosted = async () => (await caseDetailFull.select(session.userId, caseId)) !== null;
+    if (isUnsent && !wasTried(session, caseId) && (await isPosted())) {
       const sent = await uploadCase(session, caseId);
       const { result, notice } = sent;
       if (notice instanceof DeletedCase) throw notice;

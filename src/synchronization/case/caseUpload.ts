@@ -107,13 +107,11 @@ function lookForTwin({ session, isForCheck, onTwin }: Upload, sent: SentCase, ca
 async function settleLostAnswer(upload: Upload): Promise<number> {
   const { session, caseId, onAccepted } = upload;
   const { customer, userId } = session;
-  if (!upload.isForCheck && mayHideCase(session, caseId)) throw failureError(poorConnection, undefined);
   const sent = await caseSending.selectSent(userId, caseId);
-  if (!sent) return caseId;
-  // The app may have been closed during the kit check, so `mayHideCase` does not know about this check.
-  if (!upload.isForCheck && sent.isForCheck && (await mayStillArrive(session, caseId, sent))) {
+  if (!upload.isForCheck && (await mayHideCase(session, caseId, sent))) {
     throw failureError(poorConnection, undefined);
   }
+  if (!sent) return caseId;
   const id = caseId < upperBorderId ? await findSentCase(session, sent) : caseId;
   if (!id) {
     if (await mayStillArrive(session, caseId, sent)) throw failureError(poorConnection, undefined);

@@ -45,13 +45,6 @@ export async function notePostingEnd(session: Session, caseId: Id, isForCheck: b
 }
 
 /**
- * True if the server may still be processing an unanswered kit check. Then the case must not be posted yet: the late
- * kit check would make the case unconfirmed again, and remove it from all lists.
- */
-export const mayHideCase = (session: Session, caseId: Id): boolean =>
-  uptime() - (lateChecks.get(postingKey(session, caseId)) ?? -settlingTime) < settlingTime;
-
-/**
  * True if the server may still be processing an unanswered upload. If the app was closed during the upload, the waiting
  * time begins at the next start.
  */
@@ -64,6 +57,21 @@ export async function mayStillArrive(session: Session, caseId: Id, sent: SentCas
   }
   // If the device's clock was set back, the first value is too small. The uptime does not depend on the clock.
   return Math.max(Date.now() - endedAt, uptime()) < settlingTime;
+}
+
+/**
+ * True if the server may still be processing an unanswered kit check. Then the case must not be posted yet: the late
+ * kit check would make the case unconfirmed again, and remove it from all lists. `sent`: the last upload, if it got no
+ * answer. It can be a kit check during which the app was closed, so that `lateChecks` does not contain it.
+ */
+export async function mayHideCase(
+  session: Session,
+  caseId: Id,
+  sent: SentCase | undefined,
+): Promise<boolean> {
+  const endedAt = lateChecks.get(postingKey(session, caseId)) ?? -settlingTime;
+  if (uptime() - endedAt < settlingTime) return true;
+  return sent?.isForCheck === true && mayStillArrive(session, caseId, sent);
 }
 
 const sameFields = ['salesRepID', 'hospitalID', 'procTypeID', 'procDateTime'] as const;
